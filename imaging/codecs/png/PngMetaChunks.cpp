@@ -190,17 +190,38 @@ private:
     bool fIsToldOtherwise = false; // by what counts more
 };
 
+constexpr int HeadSize = 8, CrcSize = 4;
+
+// Pixels come in thousands of chunks of one size, of which few need be read: where such a head stands again so many
+// sizes on, all chunks between are alike. Answers where the last one of them begins.
+int64_t LastChunkAlike(TIEBufferedReadStream& input, int64_t chunk, uint32_t size)
+{
+    const int64_t whole = HeadSize + int64_t(size) + CrcSize;
+    const auto isAlike = [&](int64_t place) {
+        input.Seek(place);
+        return input.BE<uint32_t>() == size && input.BE<uint32_t>() == ChunkType("IDAT");
+    };
+    int64_t step = whole;
+    for (; isAlike(chunk + step); step *= 2)
+        chunk += step;
+    while ((step /= 2) >= whole)
+        if (isAlike(chunk + step))
+            chunk += step;
+    return chunk;
+}
+
 void ScanChunks(TIEBufferedReadStream& input, TIOParams& params)
 {
-    constexpr int CrcSize = 4;
     TInflater inflater;
     TColorChunks colors;
-    while (input.Left() >= 8) {
+    while (input.Left() >= HeadSize) {
+        int64_t chunk = input.Position();
         const uint32_t size = input.BE<uint32_t>();
         const uint32_t type = input.BE<uint32_t>();
         if (type == ChunkType("IEND") || size > input.Left())
             break;
-        const int64_t next = input.Position() + size + CrcSize;
+        if (type == ChunkType("IDAT"))
+            chunk = LastChunkAlike(input, chunk, size);
         const QByteArray data = HoldsMetadata(type) || TColorChunks::Tells(type) ? input.Bytes(size) : QByteArray();
         if (TColorChunks::Tells(type))
             colors.Take(type, data);
@@ -211,7 +232,7 @@ void ScanChunks(TIEBufferedReadStream& input, TIOParams& params)
                 // The others can still be sound.
             }
         }
-        input.Seek(next);
+        input.Seek(chunk + HeadSize + size + CrcSize);
     }
     if (const QByteArray profile = colors.Profile(); !profile.isEmpty())
         params.InputICCProfile().LoadFromBuffer(profile);

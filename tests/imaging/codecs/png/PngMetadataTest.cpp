@@ -13,15 +13,34 @@
 
 namespace {
 
-void ReadParams(const QByteArray& file, TIOParams& params)
+void ReadParams(QIODevice& stream, TIOParams& params)
 {
-    TIEBlockStream stream(file);
     std::atomic<bool> aborting = false;
     TProgressRec progress(aborting);
     TIEBitmap bitmap;
     ReadPNGStream(stream, bitmap, params, progress, true);
     EXPECT_FALSE(aborting);
 }
+
+void ReadParams(const QByteArray& file, TIOParams& params)
+{
+    TIEBlockStream stream(file);
+    ReadParams(stream, params);
+}
+
+class TCountingStream : public TIEMemoryStream
+{
+public:
+    qint64 WasRead = 0;
+
+protected:
+    qint64 readData(char* data, qint64 size) override
+    {
+        const qint64 read = TIEMemoryStream::readData(data, size);
+        WasRead += read;
+        return read;
+    }
+};
 
 TPngFile FileWith(const char* chunk, const QByteArray& data)
 {
@@ -98,6 +117,25 @@ TEST(PngMetadata, ListsTexts)
     EXPECT_EQ(params.PNG_Chunks, (QStringList { "Title=" + coffee, "Comment=long text" }));
     EXPECT_EQ(params.PNG_TextKeys, (QStringList { "Title", "Comment" }));
     EXPECT_EQ(params.PNG_TextValues, (QStringList { coffee, "long text" }));
+}
+
+TEST(PngMetadata, IsFoundBehindPixelsWithoutReadingThem)
+{
+    for (const int chunks : { 1, 2, 3, 4, 6, 7, 8, 1000 }) {
+        TPngFile file;
+        file.Header(1, 1, 8, 0);
+        for (int i = 0; i < chunks; i++)
+            file.Chunk("IDAT", QByteArray(8192, '\0'));
+        file.Chunk("IDAT", "the rest").Chunk("tEXt", QByteArray("Title\0Behind", 12)).Chunk("IEND", {});
+        TCountingStream stream;
+        stream.write(file.Bytes);
+        stream.seek(0);
+        TIOParams params;
+        ReadParams(stream, params);
+        EXPECT_EQ(params.PNG_Chunks, QStringList("Title=Behind")) << chunks;
+        if (chunks == 1000)
+            EXPECT_LT(stream.WasRead, file.Bytes.size() / 4);
+    }
 }
 
 TEST(PngMetadata, SurvivesWhatExpandsWithoutEnd)
