@@ -9,6 +9,7 @@
 
 #include <cstring>
 #include <system_error>
+#include <utility>
 
 namespace {
 
@@ -16,10 +17,11 @@ constexpr char PixelChunk[] = "IDAT";
 constexpr int ChunkHead = 8;
 constexpr size_t CompressedAtOnce = 128 << 10;
 
-// A stream without compression: its head, blocks with their heads, its checksum.
+// A stream without compression: its head, blocks with their heads, an empty last one, its checksum.
 constexpr uint8_t StreamHead[] = { 0x78, 0x01 };
-constexpr size_t BlockHead = 5, LargestBlock = 65535, BlocksAtOnce = 4, Checksum = 4;
-constexpr size_t BlocksSize = BlocksAtOnce * (BlockHead + LargestBlock) + 2 * Checksum;
+constexpr size_t BlockHead = 5, LargestBlock = 65535, Checksum = 4;
+constexpr uint8_t StreamEnd[BlockHead + 2 * Checksum] = { 1, 0, 0, 0xFF, 0xFF }; // with the chunk's checksum
+constexpr size_t PixelsAtOnce = 6 * LargestBlock; // all places together fill a large page
 // Where the pixels are damaged the library gives up too: one byte, until which it ends the row before, and no block.
 constexpr std::array<uint8_t, 1024> Damage = [] {
     std::array<uint8_t, 1024> bytes = { 0, 1, 0, 0xFE, 0xFF };
@@ -42,12 +44,12 @@ std::unique_ptr<TPngInflater> TPngInflater::Create(QIODevice& stream, size_t siz
         return nullptr;
     const size_t firstChunk = IELoadBE32(head);
     const size_t blocks = (size + LargestBlock - 1) / LargestBlock;
-    const size_t stored = sizeof StreamHead + blocks * BlockHead + size + Checksum;
+    const size_t stored = sizeof StreamHead + blocks * BlockHead + size + BlockHead + Checksum;
     if (stored <= firstChunk || stored - firstChunk > INT32_MAX)
         return nullptr;
     std::unique_ptr<TPngInflater> made(new TPngInflater(stream, size, firstChunk));
     IEStoreBE32(&made->fSecondHead[Checksum], uint32_t(stored - firstChunk));
-    if (!made->TakeMemory(size < WorthAThread ? 1 : made->fBlocks.Places.size()))
+    if (!made->TakeMemory(size < WorthAThread ? 1 : made->fPixels.Places.size()))
         return nullptr;
     made->fIsBeside = size >= WorthAThread;
     if (made->fIsBeside)
@@ -63,7 +65,7 @@ TPngInflater::TPngInflater(QIODevice& stream, size_t size, size_t firstChunk)
     : fInput(std::make_unique<TIEBufferedReadStream>(stream, CompressedAtOnce))
     , fLeftInChunk(firstChunk)
     , fChecksum(ChecksumOfHead())
-    , fBlocksLeft(StreamHead)
+    , fPieceLeft(StreamHead)
     , fLeftInFirst(firstChunk)
     , fState(std::make_unique_for_overwrite<inflate_state>())
     , fLeft(size)
@@ -77,16 +79,16 @@ TPngInflater::TPngInflater(QIODevice& stream, size_t size, size_t firstChunk)
 bool TPngInflater::TakeMemory(size_t places)
 {
     constexpr size_t LargePage = 2 << 20;
-    const size_t blocksSize = std::min(BlocksSize, fLeft + BlocksAtOnce * BlockHead + 2 * Checksum + 1);
+    const size_t pixelsSize = std::min(PixelsAtOnce, fLeft + 1);
     fCompressedSize = std::min(CompressedAtOnce, size_t(fInput->Left()) + 1);
-    const size_t size = places * (blocksSize + fCompressedSize);
+    const size_t size = places * (pixelsSize + fCompressedSize);
     if (!fMemory.Allocate(places > 1 ? std::max(size, LargePage) : size, ieMemory))
         return false;
     uint8_t* next = fMemory.Data();
     for (size_t i = 0; i < places; i++) {
-        fBlocks.Places[i] = { next, 0 };
-        fCompressed.Places[i] = { next + blocksSize, 0 };
-        next += blocksSize + fCompressedSize;
+        fPixels.Places[i] = { next, 0 };
+        fCompressed.Places[i] = { next + pixelsSize, 0 };
+        next += pixelsSize + fCompressedSize;
     }
     return true;
 }
@@ -115,27 +117,44 @@ std::span<const uint8_t> TPngInflater::NextPart()
         fLeftInFirst = SIZE_MAX;
         return fSecondHead;
     }
-    if (fBlocksLeft.empty())
-        fBlocksLeft = NextBlocks();
-    const auto part = fBlocksLeft.first(std::min(fBlocksLeft.size(), fLeftInFirst));
-    fBlocksLeft = fBlocksLeft.subspan(part.size());
+    if (fPieceLeft.empty())
+        fPieceLeft = NextPiece();
+    const auto part = fPieceLeft.first(std::min(fPieceLeft.size(), fLeftInFirst));
+    fPieceLeft = fPieceLeft.subspan(part.size());
     fLeftInFirst -= part.size();
     return part;
 }
 
-std::span<const uint8_t> TPngInflater::NextBlocks()
+// The head of a block, then its pixels.
+std::span<const uint8_t> TPngInflater::NextPiece()
 {
-    if (!fIsBeside && !fIsComplete) {
-        MakeBlocks(fBlocks.Places[0], {});
-        fIsComplete = fLeft == 0 || fIsDamaged;
-        return fBlocks.Places[0];
-    }
-    if (!fIsBeside)
+    if (!fBlock.empty())
+        return std::exchange(fBlock, {});
+    if (fPixelsLeft.empty())
+        fPixelsLeft = NextPixels();
+    if (fPixelsLeft.empty())
         return End();
+    fBlock = fPixelsLeft.first(std::min(fPixelsLeft.size(), LargestBlock));
+    fPixelsLeft = fPixelsLeft.subspan(fBlock.size());
+    IEStoreLE16(&fBlockHead[1], uint16_t(fBlock.size()));
+    IEStoreLE16(&fBlockHead[3], uint16_t(~fBlock.size()));
+    return fBlockHead;
+}
+
+// None when all are complete, or the next ones are damaged.
+std::span<const uint8_t> TPngInflater::NextPixels()
+{
+    if (!fIsBeside) {
+        if (fIsComplete)
+            return {};
+        MakePixels(fPixels.Places[0], {});
+        fIsComplete = fLeft == 0 || fIsDamaged;
+        return fPixels.Places[0];
+    }
     std::unique_lock lock(fMutex);
-    fBlocks.Used++;
+    fPixels.Used++;
     fChanged.notify_one();
-    while (fBlocks.IsEmpty() || (!fIsAllRead && fCompressed.HasRoom())) {
+    while (fPixels.IsEmpty() || (!fIsAllRead && fCompressed.HasRoom())) {
         if (!fIsAllRead && fCompressed.HasRoom()) {
             lock.unlock();
             ReadChunks(fCompressed.Next());
@@ -145,18 +164,20 @@ std::span<const uint8_t> TPngInflater::NextBlocks()
         } else if (!fIsComplete) {
             fChanged.wait(lock);
         } else {
-            fBlocks.Used--; // nothing follows it
-            return End();
+            fPixels.Used--; // nothing follows it
+            return {};
         }
     }
-    return fBlocks.Oldest();
+    return fPixels.Oldest();
 }
 
 // What follows all blocks. The stream is put where the next chunk begins.
 std::span<const uint8_t> TPngInflater::End()
 {
-    if (fIsDamaged && fLeft > 0)
+    if (fLeft > 0)
         return Damage;
+    if (!std::exchange(fHasStreamEnd, true))
+        return std::span(StreamEnd).first(sizeof StreamEnd - (fIsDamaged ? Checksum : 0));
     if (fIsDamaged)
         throw EIEPngException("A checksum is wrong"); // by now the last row has been made
     if (fInput && !fHasEnded)
@@ -203,34 +224,25 @@ bool TPngInflater::BeginChunk()
 void TPngInflater::MakeAll(const std::stop_token& stop)
 {
     std::unique_lock lock(fMutex);
-    while (!fIsComplete && fChanged.wait(lock, stop, [this] { return fBlocks.HasRoom(); })) {
+    while (!fIsComplete && fChanged.wait(lock, stop, [this] { return fPixels.HasRoom(); })) {
         lock.unlock();
-        MakeBlocks(fBlocks.Next(), stop);
+        MakePixels(fPixels.Next(), stop);
         lock.lock();
-        fBlocks.Filled++;
+        fPixels.Filled++;
         fIsComplete = fLeft == 0 || fIsDamaged;
         fChanged.notify_one();
     }
 }
 
-void TPngInflater::MakeBlocks(TBytes& blocks, const std::stop_token& stop)
+void TPngInflater::MakePixels(TBytes& pixels, const std::stop_token& stop)
 {
-    uint8_t* next = blocks.data();
-    for (size_t i = 0; i < BlocksAtOnce && fLeft > 0 && !fIsDamaged; i++) {
-        const size_t wanted = std::min(fLeft, LargestBlock);
-        const size_t room = std::min(fLeft + 1, LargestBlock); // to look at the end of the stream too
-        const size_t inflated = Inflate({ next + BlockHead, room }, stop);
-        const size_t size = std::min(inflated, wanted);
-        fIsDamaged |= inflated < room && (size < wanted || fState->block_state != ISAL_BLOCK_FINISH);
-        fLeft -= size;
-        *next = fLeft == 0 && !fIsDamaged; // the last
-        IEStoreLE16(next + 1, uint16_t(size));
-        IEStoreLE16(next + 3, uint16_t(~size));
-        next += BlockHead + size;
-    }
-    if (fLeft == 0)
-        next = std::fill_n(next, fIsDamaged ? Checksum : 2 * Checksum, uint8_t(0)); // the stream's and the chunk's
-    blocks = { blocks.data(), next };
+    const size_t wanted = std::min(fLeft, PixelsAtOnce);
+    const size_t room = std::min(fLeft + 1, PixelsAtOnce); // to look at the end of the stream too
+    const size_t inflated = Inflate({ pixels.data(), room }, stop);
+    const size_t size = std::min(inflated, wanted);
+    fIsDamaged |= inflated < room && (size < wanted || fState->block_state != ISAL_BLOCK_FINISH);
+    fLeft -= size;
+    pixels = { pixels.data(), size };
 }
 
 size_t TPngInflater::Inflate(std::span<uint8_t> to, const std::stop_token& stop)

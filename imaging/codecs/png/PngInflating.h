@@ -44,7 +44,8 @@ private:
 
     // On the caller's thread
     std::span<const uint8_t> NextPart();
-    std::span<const uint8_t> NextBlocks();
+    std::span<const uint8_t> NextPiece();
+    std::span<const uint8_t> NextPixels();
     void ReadChunks(TBytes& compressed);
     bool BeginChunk();
     std::span<const uint8_t> End();
@@ -54,15 +55,19 @@ private:
     uint32_t fChecksum;
     bool fHasEnded = false; // no chunk with pixels follows, or this one is damaged
     bool fIsAllRead = false;
-    std::span<const uint8_t> fBlocksLeft; // of the oldest
+    std::span<const uint8_t> fPixelsLeft; // of the oldest, not yet in a block
+    std::span<const uint8_t> fBlock; // whose head comes first
+    std::array<uint8_t, 5> fBlockHead = {};
+    std::span<const uint8_t> fPieceLeft; // of the stream without compression
     std::span<const uint8_t> fPart; // that is read now
+    bool fHasStreamEnd = false;
     // Of the library's first chunk, whose length it knows already: the rest follows in a second one.
     size_t fLeftInFirst;
     std::array<uint8_t, 12> fSecondHead = {}; // with the checksum of the first chunk before it
 
     // On the other thread
     void MakeAll(const std::stop_token& stop);
-    void MakeBlocks(TBytes& blocks, const std::stop_token& stop);
+    void MakePixels(TBytes& pixels, const std::stop_token& stop);
     size_t Inflate(std::span<uint8_t> to, const std::stop_token& stop);
     bool TakeCompressed(const std::stop_token& stop);
 
@@ -78,7 +83,7 @@ private:
     std::mutex fMutex;
     std::condition_variable_any fChanged;
     TQueue fCompressed; // an empty one is the end
-    TQueue fBlocks;
+    TQueue fPixels;
     bool fIsComplete = false;
 
     std::jthread fThread; // the last member, which ends before the others
