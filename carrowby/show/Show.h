@@ -91,9 +91,8 @@ private:
     bool TransitionRuns() const;
     void TransitionPlayerStop();
     void UpdateShowTimer();
-    bool PassDeleted();
-    void ReportFailureAhead();
-    void ReportPreparedFailure();
+    void PassFailureAhead();
+    void PassFailure();
     void Warn(const TSlide& failed);
 
     TCarrowbyOptions& fOptions;
