@@ -1,3 +1,4 @@
+#include "imaging/io/dicom/DicomTags.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/metadata/TrueRecord.h"
 #include "imaging/io/multiframe/FrameSources.h"
@@ -29,6 +30,34 @@ void NumberPages(TIOMultiParams& records, const std::vector<int>& frames)
         records.Params(frame)->TIFF_PageNumber = number++;
         records.Params(frame)->TIFF_PageCount = int(frames.size());
     }
+}
+
+// What a DICOM file tells of each of its frames, as its place in the patient, moves with it. The frames share its tags.
+void MoveFrameGroups(TIOMultiParams& records, const std::vector<int>& frames)
+{
+    constexpr uint16_t Group = 0x5200, PerFrame = 0x9230;
+    TIEDicomItems groups;
+    TIEDicomTags tags;
+    bool isMoved = false;
+    for (const int frame : frames) {
+        const TIOParams& record = *records.Params(frame);
+        const TIEDicomTag* const all =
+            record.DICOM_TagsOpt() ? record.DICOM_TagsOpt()->GetTag(Group, PerFrame) : nullptr;
+        isMoved |= !all || record.ImageIndex != int(groups.size()) || all->Children.size() != frames.size();
+        if (all && size_t(record.ImageIndex) < all->Children.size()) {
+            groups.push_back(all->Children[size_t(record.ImageIndex)]);
+            tags = *record.DICOM_TagsOpt();
+        }
+    }
+    if (!isMoved || groups.empty())
+        return;
+    if (groups.size() == frames.size())
+        *tags.GetTagChildren(Group, PerFrame) = std::move(groups);
+    else // a new one has none
+        tags.DeleteTag(Group, PerFrame);
+    for (const int frame : frames)
+        if (records.Params(frame)->DICOM_Tags_Assigned())
+            records.Params(frame)->DICOM_Tags() = tags;
 }
 
 QSize SizeWhenRead(const TIEMultiBitmap& frames, int index)
@@ -163,6 +192,8 @@ bool TZidarUdMIO::SaveFrames(QIODevice& stream, int fileType, const std::vector<
     }
     if (fileType == ioTIFF)
         NumberPages(ParamsList(), frames);
+    if (fileType == ioDICOM)
+        MoveFrameGroups(ParamsList(), frames);
     TProgressRec whole = SilentProgress();
     return IERunGuarded(whole, [&] {
         const std::unique_ptr<TIEFrameWriter> writer = makeWriter(stream, all);

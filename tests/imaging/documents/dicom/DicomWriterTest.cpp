@@ -69,6 +69,35 @@ TEST(DicomWriter, SeriesComeBackInEveryCompression)
         }
 }
 
+TEST(DicomWriter, WhatIsToldOfAFrameFollowsIt)
+{
+    const TDicomFile form = { .Frames = "3" };
+    const auto frame = [&](const char* place) { return Item(form.Element(0x0020'0032, "DS", place)); };
+    const QByteArray data = form.Native(
+        "aaaabbbbcccc", form.Element(0x5200'9230, "SQ", frame("0\\0\\1 ") + frame("0\\0\\2 ") + frame("0\\0\\3 ")));
+    TIEMultiBitmap frames;
+    TZidarUdMIO io(frames);
+    ASSERT_TRUE(io.LoadFromBuffer(data));
+    const auto places = [&] {
+        TIEMemoryStream file;
+        EXPECT_TRUE(io.SaveToStream(file, ioDICOM));
+        QByteArray all;
+        TLoadedDicom saved(file.data());
+        if (const TIEDicomItems* items = saved.Tags().GetTagChildren(0x5200, 0x9230))
+            for (const TIEDicomTags& item : *items)
+                all += item.GetTagString(0x0020, 0x0032).trimmed().right(1).toLatin1();
+        return all;
+    };
+    EXPECT_EQ(places(), "123");
+    frames.Move(2, 0);
+    EXPECT_EQ(places(), "312");
+    EXPECT_EQ(places(), "312");
+    frames.Delete(1);
+    EXPECT_EQ(places(), "32");
+    frames.Insert(1, std::make_unique<TIEBitmap>(4, 1, ie8g));
+    EXPECT_EQ(places(), "");
+}
+
 TEST(DicomWriter, SavesThePictureAsItWasShown)
 {
     const TDicomFile file = { .Allocated = 16, .Stored = 12, .Signed = 1 };
