@@ -2,6 +2,7 @@
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/multiframe/MultiFrameWork.h"
 #include "imaging/io/multiframe/SheetNames.h"
+#include "imaging/io/params/Resolution.h"
 #include "imaging/io/printing/ContactSheet.h"
 #include "imaging/io/printing/PrintJob.h"
 #include "imaging/io/printing/Printer.h"
@@ -18,6 +19,13 @@ TIESheet OnPaper(TIESheet sheet)
 {
     sheet.BackgroundColor = clWhite;
     return sheet;
+}
+
+QSize SizeInSquarePixels(const TIEBitmap& bitmap, const TIOParams& record)
+{
+    const QSize size(bitmap.Width(), bitmap.Height());
+    return IELiesOnItsSide(bitmap.Change) ? IESizeInSquarePixels(size.transposed(), record).transposed()
+                                          : IESizeInSquarePixels(size, record);
 }
 
 } // namespace
@@ -121,7 +129,7 @@ void TZidarUdMIO::LayOutSheet(
         TFrameTexts texts = fMView ? fMView->IOTexts(index) : TFrameTexts();
         if (texts.Top.isEmpty() && texts.Info.isEmpty() && texts.Bottom.isEmpty())
             texts.Bottom = QFileInfo(IEMBitmap()->Peek(index).Name).fileName();
-        layout.Place(i, bitmap, texts);
+        layout.Place(i, bitmap, SizeInSquarePixels(bitmap, *Params(index)), texts);
         if (reports)
             Report(int(first) + i, int(frames.size()), 0);
     }

@@ -64,10 +64,12 @@ QSize TIEContactSheet::LargestImage() const
     return fSheet.ClipImages ? QSize() : fCellSize->toSize().expandedTo({ 1, 1 });
 }
 
-void TIEContactSheet::Place(int cellIndex, const TIEBitmap& bitmap, const TFrameTexts& texts) const
+void TIEContactSheet::Place(int cellIndex, const TIEBitmap& bitmap, QSize shape, const TFrameTexts& texts) const
 {
     if (fCellSize->isEmpty())
         return;
+    const double pixelWidth = double(shape.width()) / bitmap.Width();
+    const double pixelHeight = double(shape.height()) / bitmap.Height();
     const QSizeF step = *fCellSize + fGap;
     const int column = cellIndex % fSheet.ColCount, row = cellIndex / fSheet.ColCount;
     const QRectF cell(fOrigin + QPointF(column * step.width(), row * step.height()), *fCellSize);
@@ -77,11 +79,11 @@ void TIEContactSheet::Place(int cellIndex, const TIEBitmap& bitmap, const TFrame
     if (fSheet.DropShadow)
         changed = WithShadow(image(), fSheet.BackgroundColor);
     if (fSheet.ClipImages)
-        changed = MiddleOf(image(), cell.size());
+        changed = MiddleOf(image(), { cell.width() / pixelWidth, cell.height() / pixelHeight });
 
     if (const QRectF room = fSheet.ShowText ? PlaceCaptions(cell, texts) : cell; !room.isEmpty()) {
         changed.ColorProfile = bitmap.ColorProfile;
-        const QRectF box = IEFittedInto(QSizeF(image().Width(), image().Height()), room);
+        const QRectF box = IEFittedInto({ image().Width() * pixelWidth, image().Height() * pixelHeight }, room);
         IEPrintBitmap(fCanvas.Painter, image(), box, 1, fOptions.PrintingFilterOnSubsampling);
         if (fSheet.ImageBorder)
             DrawBorder(

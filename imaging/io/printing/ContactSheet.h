@@ -16,7 +16,8 @@ public:
 
     void BeginPage(int pageNo); // with its heading; the first call fixes the size of the cells
     QSize LargestImage() const; // more pixels than these aren't printed
-    void Place(int cellIndex, const TIEBitmap& bitmap, const TFrameTexts& texts) const; // row by row
+    // Row by row. The shape is the size in square pixels.
+    void Place(int cellIndex, const TIEBitmap& bitmap, QSize shape, const TFrameTexts& texts) const;
 
 private:
     QRectF PlaceCaptions(QRectF cell, const TFrameTexts& texts) const; // answers what they leave

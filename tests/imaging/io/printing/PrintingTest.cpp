@@ -67,6 +67,9 @@ TEST_F(Printing, SheetsFillTheirCellsRowByRow)
     EXPECT_EQ(BoundsOf(SheetOf(page, 0), 6), QRect(110, 70, 40, 20));
     EXPECT_EQ(BoundsOf(SheetOf(page, 0), 7), QRect());
     EXPECT_EQ(BoundsOf(SheetOf(page, 1), 7), QRect(10, 20, 40, 20));
+    IO.Params(6)->UpdateDpi(200, 100); // its pixels are twice as high as wide
+    EXPECT_EQ(BoundsOf(SheetOf(page, 1), 7), QRect(10, 10, 40, 40));
+    IO.Params(6)->UpdateDpi(100, 100);
     Sheet.CellBorder = true;
     EXPECT_EQ(BoundsOf(SheetOf(page, 1), Red), QRect(9, 9, 41, 41));
     Sheet.CellBorder = false;
