@@ -50,6 +50,7 @@ TIEPrintJob::TIEPrintJob()
         if (!fSpool->isOpen())
             throw EIEException("A temporary file can't be written: " + fSpool->errorString().toStdString());
         fPrinter.SetOutputFile(fSpool->fileName());
+        fPrinter.SetTitle(QFileInfo(fOutputFile).completeBaseName()); // the picture's own name may be somebody's
     }
     if (!fPainter.begin(&fPrinter.Device())) {
         if (fSpool)
