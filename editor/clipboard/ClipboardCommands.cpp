@@ -4,7 +4,6 @@
 #include "controls/layers/LayerEditing.h"
 #include "editor/clipboard/ClipboardManager.h"
 #include "editor/clipboard/LayerCropping.h"
-#include "editor/document/Pages.h"
 #include "editor/tools/ToolSwitch.h"
 #include "imaging/bitmap/Exception.h"
 #include "imaging/processing/engine/Proc.h"
@@ -24,10 +23,7 @@ void CheckCopied(bool copied)
 
 void TakeResolution(TMDIChild& document)
 {
-    const QSize resolution = IEClipboardResolution();
-    if (document.Pages())
-        document.Pages()->SetResolution(resolution);
-    else if (!resolution.isEmpty())
+    if (const QSize resolution = IEClipboardResolution(); !resolution.isEmpty())
         document.IO().Params().UpdateDpi(resolution.width(), resolution.height());
 }
 

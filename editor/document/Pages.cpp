@@ -82,7 +82,8 @@ void TPages::ShowSelected()
         view.IOBitmapChanged();
     });
     fShownIsEdited = false;
-    fResolution = {};
+    const TIOParams& page = *fStrip->MIO().Params(fShown);
+    fDocument.IO().Params().UpdateDpi(page.DpiX, page.DpiY);
     const QSignalBlocker silent(fFrameDelayEdit);
     fFrameDelayEdit->setValue(fStrip->ImageDelayTime(fShown));
     if (!decoded)
@@ -205,8 +206,9 @@ void TPages::UpdatePageButtonClick()
     if ((format == ie8g || format == ie16g) && picture.IsGrayScale()) // as the pages beside it
         picture.SetPixelFormat(format);
     fStrip->SetImage(fShown, picture);
-    if (!fResolution.isEmpty())
-        fStrip->MIO().Params(fShown)->UpdateDpi(fResolution.width(), fResolution.height());
+    const TIOParams& shown = fDocument.IO().Params();
+    if (TIOParams& page = *fStrip->MIO().Params(fShown); page.DpiX != shown.DpiX || page.DpiY != shown.DpiY)
+        page.UpdateDpi(shown.DpiX, shown.DpiY);
     fShownIsEdited = false;
     fDocument.NoteUnsavedWork();
 }
@@ -227,7 +229,7 @@ void TPages::CopyPageButtonClick()
     TIEBitmap page;
     if (fShownIsEdited || !fStrip->CopyToIEBitmap(fShown, page))
         page = fDocument.Flattened();
-    IECopyBitmapToClipboard(page);
+    IECopyBitmapToClipboard(page, true, true, {}, {}, clWhite, fDocument.View().ProcResolution());
 }
 
 void TPages::PastePageButtonClick()
@@ -238,8 +240,8 @@ void TPages::PastePageButtonClick()
     const bool replaces = !fDocument.View().Selected();
     if (!fDocument.Proc().PasteFromClipboard(replaces ? iecpFullImage : iecpSelection))
         return;
-    if (replaces)
-        SetResolution(IEClipboardResolution());
+    if (const QSize dpi = IEClipboardResolution(); replaces && !dpi.isEmpty())
+        fDocument.IO().Params().UpdateDpi(dpi.width(), dpi.height());
     UpdatePageButtonClick();
     MakeEditable(fDocument.View().CurrentBitmap());
 }

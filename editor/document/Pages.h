@@ -1,5 +1,5 @@
 // The pages of a document that has several: their strip, and the panel that plays and edits them. The document's view
-// shows a copy of the selected page, and its edits reach the page through "Update Page".
+// shows a copy of the selected page with its resolution, and its edits reach the page through "Update Page".
 #pragma once
 
 #include "controls/framegrid/FrameGrid.h"
@@ -31,7 +31,6 @@ public:
     // Where the view holds edits that its page hasn't got, asks what is to become of them. False: cancelled.
     [[nodiscard]] bool SettleEdits();
     void TakeEdits(); // into their page, unasked
-    void SetResolution(QSize dpi) { fResolution = dpi; } // of the picture that replaces the page's in the view
     bool CanRestorePage() const { return !fDeleted.empty(); }
     void RestorePage(); // that was deleted last
 
@@ -69,7 +68,6 @@ private:
     bool fHasDelays = true;
     std::vector<TDeleted> fDeleted;
     int fShown = -1;
-    QSize fResolution; // none: that of the page
     int fBitsReplaced = 0;
     bool fReplacesInks = false;
     bool fShownIsEdited = false;

@@ -61,9 +61,7 @@ void Acquire1Click(TEditorFrame& frame)
         return;
     frame.Edit({}, [&](TZidarUdProc& proc) {
         proc.SaveUndo(tr("Acquire"), ieuImage, true, 0);
-        if (document.Pages())
-            document.Pages()->SetResolution({ scanned.Params().DpiX, scanned.Params().DpiY });
-        else
+        if (!document.Pages())
             document.BecomeNew(tr("New%1").arg(frame.MDIChildren().size()));
         proc.IEBitmap().SwitchTo(*scanned.IEBitmap());
         proc.IEBitmap().TakeMeaningOf(*scanned.IEBitmap());

@@ -260,6 +260,22 @@ TEST_F(Pages, AScanThatIsPastedIntoOneKeepsItsResolution)
         EXPECT_EQ(Strip().MIO().Params(page)->DpiY == Fax.height(), page != Added) << page;
 }
 
+TEST_F(Pages, TheShownOneHasItsOwnResolution)
+{
+    constexpr QSize Fax(204, 98);
+    Open("a.tif", 2);
+    Strip().MIO().Params(1)->UpdateDpi(Fax.width(), Fax.height());
+    Click("NextFrameButton");
+    Click("CopyPageButton");
+    EXPECT_EQ(IEClipboardResolution(), Fax);
+    Run("RotateCW1");
+    Document().Pages()->TakeEdits();
+    Click("PreviousFrameButton");
+    Click("NextFrameButton");
+    Click("CopyPageButton");
+    EXPECT_EQ(IEClipboardResolution(), Fax.transposed());
+}
+
 TEST_F(Pages, NoneLeftIsNoFileAndANewOneCanBeAdded)
 {
     Run("Multipage1");
