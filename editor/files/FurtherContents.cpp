@@ -111,6 +111,15 @@ void LookAtLayers(QFile& file, const TReplacingPicture& by, TFurtherContents& fo
         found.Others += QObject::tr("saved selections");
 }
 
+void LookAtDrawing(int fileType, const TReplacingPicture& by, TFurtherContents& found)
+{
+    if (by.HasWrittenFile)
+        return;
+    found.Drawings = { QObject::tr("text"), QObject::tr("drawings") };
+    if (fileType == ioPDF) // whose pages are read with 72 dots per inch
+        found.Others += QObject::tr("the sharpness of its scans");
+}
+
 void ListenToFilm(QFile& file, QStringList& found)
 {
     constexpr qint64 LongestStart = 1 << 18;
@@ -154,7 +163,7 @@ TFurtherContents FurtherContentsOf(const QString& path, const TReplacingPicture&
     if (!file.open(QIODevice::ReadOnly))
         return found;
     if (fileType == ioPDF || fileType == ioSVG || fileType == ioPS)
-        found.Drawings = { QObject::tr("text"), QObject::tr("drawings") };
+        LookAtDrawing(fileType, by, found);
     else if (fileType == ioJPEG)
         LookBehindPhoto(file.readAll(), found.Others);
     else if (fileType == ioHEIF)
