@@ -33,16 +33,27 @@ QString Numbered(const QString& path, int number)
     return QString(path).insert(path.lastIndexOf(u'/') + 1, QString::number(number) + u'_');
 }
 
-void RequireColors(const TIEBitmap& picture, const QString& target)
+void RequireColors(const TIEBitmap& picture, int bits, bool hasInks, const QString& target)
 {
-    const int bits = ColorDepthOfFile(target), bitsLeft = ColorDepth(picture);
+    const int bitsLeft = ColorDepth(picture);
     if (bits > bitsLeft)
         Fail(QObject::tr("The %1 bits for each color in %2 would become %3, so it isn't replaced.")
                  .arg(bits)
                  .arg(target)
                  .arg(bitsLeft));
-    if (picture.PixelFormat() != ieCMYK && HoldsInks(target))
+    if (picture.PixelFormat() != ieCMYK && hasInks)
         Fail(QObject::tr("The inks (CMYK) in %1 would become red, green and blue, so it isn't replaced.").arg(target));
+}
+
+void RequireColorsOfPages(const TIEMultiBitmap& pages, const QString& target)
+{
+    TZidarUdMIO old;
+    if (!old.ParamsFromFile(target))
+        return;
+    for (int page = 0; page < std::min(pages.Count(), old.ParamsCount()); ++page)
+        if (page == 0 || !pages.Peek(page).Source) // the others go over as they are in their file
+            RequireColors(*pages.Lend(page), old.Params(page)->BitsPerSample,
+                old.Params(page)->TIFF_PhotometInterpret == ioTIFF_CMYK, target);
 }
 
 // Of the sizes of an icon.
@@ -246,8 +257,8 @@ QString TConversion::ConvertFile(const QString& source, TConversionTarget& targe
 
 QString TConversion::ConvertFrames(TIEMultiBitmap& frames, TConversionTarget& target) const
 {
-    if (target.Replaces() && frames.Count() > 0)
-        RequireColors(*frames.Lend(0), target.Path);
+    if (target.Replaces())
+        RequireColorsOfPages(frames, target.Path);
     TZidarUdMIO hub(frames);
     for (int index = 0; index < frames.Count(); ++index) {
         TIOParams& record = *hub.Params(index);
@@ -267,7 +278,7 @@ QString TConversion::ConvertImage(TZidarUdIO& image, int frameCount, TConversion
 {
     ApplySteps(image);
     if (target.Replaces())
-        RequireColors(*image.IEBitmap(), target.Path);
+        RequireColors(*image.IEBitmap(), ColorDepthOfFile(target.Path), HoldsInks(target.Path), target.Path);
     fJob.Output->SetCompression(image.Params());
     SaveAs(image, target);
     if (frameCount > 1)

@@ -185,15 +185,23 @@ TEST_F(Batch, NoFileLosesDepthOfColorInItsPlace)
     ASSERT_TRUE(deep.SetPixelFormat(ie48RGB));
     Write("deep.png", deep);
     Write("plain.png", NoisyPicture(30, 20));
+    TZidarUdMIO pages;
+    for (const TIEBitmap& page : { NoisyPicture(30, 20), deep })
+        pages.IEMBitmap()->Add(page);
+    ASSERT_TRUE(pages.SaveToFile(Folder.Path("pages.tif")));
     const QByteArray before = Folder.Read("deep.png"), plain = Folder.Read("plain.png");
+    const QByteArray document = Folder.Read("pages.tif");
     Messages.Answer = "Replace";
-    RunBatch({ "Sepia" }, [&](QDialog& dialog) {
-        FromFolder(dialog);
-        ConvertTo(dialog, Folder.Path(""), "PNG");
-    });
+    for (const QString type : { "TIF", "PNG" }) {
+        RunBatch(QStringList(type == "TIF", "Sepia"), [&](QDialog& dialog) {
+            FromFolder(dialog);
+            ConvertTo(dialog, Folder.Path(""), type);
+        });
+        EXPECT_TRUE(Messages.Texts.last().contains("16 bits")) << qPrintable(Messages.Texts.last());
+    }
     EXPECT_TRUE(Folder.Read("deep.png") == before);
+    EXPECT_TRUE(Folder.Read("pages.tif") == document);
     EXPECT_FALSE(Folder.Read("plain.png") == plain);
-    EXPECT_TRUE(Messages.Texts.last().contains("16 bits")) << qPrintable(Messages.Texts.last());
 }
 
 TEST_F(Batch, ActionsAloneOpenWhatCanBeReadOfAFolder)
