@@ -176,10 +176,13 @@ bool TFileTransfer::TakeTurn(const QString& source, TFile& now)
         fIsMissed = false;
         fMade = {};
         const bool isDone = now.Path.isEmpty() ? Miss(source) : Handle(now);
-        const bool mayBeElsewhere = fIsMissed && fMade == TNumber() && !Stopped && (!isDone || IsRemoval());
-        const TFile later = mayBeElsewhere && times < MostTimes ? find() : TFile();
-        if (later.Path.isEmpty() || later.Path == now.Path)
+        if (!fIsMissed || fMade != TNumber() || Stopped || (isDone && !IsRemoval()))
             return isDone;
+        const TFile later = find();
+        if (!later.Id.Exists())
+            return isDone;
+        if (times == MostTimes)
+            return isDone && Fail(QFile::encodeName(later.Path), ESTALE);
         if (!isDone)
             Errors.removeLast();
         now = later;
@@ -609,7 +612,7 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat* 
     const auto closeOutput = qScopeGuard([output] { close(output); });
     bool isCopied = CopyContent(input, output);
     if (isCopied && Kind == Move && !IsStill(from, source, input)) {
-        fIsMissed = true;
+        fIsMissed = !IsMeant(from);
         Errors.push_back(tr("%1: Another program has changed or renamed it while it was copied, so it stays here.")
                              .arg(QFile::decodeName(from.Path)));
         return false;
