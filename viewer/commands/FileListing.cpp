@@ -132,7 +132,7 @@ QString ListingFileName(const QString& chosen, TListingForm form)
 bool CompleteListing(TFileList& list, const QString& title)
 {
     TFileListModel& files = *list.Files();
-    files.FinishReading();
+    list.ReadRest();
     std::vector<TFileEntry> unread;
     for (int row = 0; row < list.Count(); ++row)
         if (const TFileEntry& entry = files.Entry(row); !entry.IsFolder && !entry.Facts)

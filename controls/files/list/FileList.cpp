@@ -5,12 +5,16 @@
 #include "controls/files/list/ColumnTitles.h"
 #include "controls/files/list/FileListAccess.h"
 #include "controls/files/list/FileListDelegate.h"
+#include "controls/widgets/ProgressWindow.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
 #include <QHeaderView>
 #include <QMenu>
 #include <QScrollBar>
+
+#include <atomic>
+#include <thread>
 
 namespace {
 
@@ -318,8 +322,24 @@ void TFileList::selectAll()
     SelectAll();
 }
 
+void TFileList::ReadRest()
+{
+    constexpr int LookAgain = 10; // milliseconds
+    if (!fFiles || fFiles->FinishReading())
+        return;
+    std::atomic<bool> isRead = false;
+    const QObject end;
+    connect(fFiles, &TFileListModel::EnumFinished, &end, [&isRead] { isRead = true; });
+    const auto wait = [&](TWorker& worker) {
+        while (!isRead && !worker.Stopped())
+            std::this_thread::sleep_for(std::chrono::milliseconds(LookAgain));
+    };
+    (void)WaitWithProgress(this, tr("Reading the folder"), wait);
+}
+
 void TFileList::SelectAll()
 {
+    ReadRest();
     if (Count() > 0)
         selectionModel()->select(QItemSelection(IndexOf(0), IndexOf(Count() - 1)), QItemSelectionModel::ClearAndSelect);
 }
@@ -331,6 +351,7 @@ void TFileList::DeselectAll()
 
 void TFileList::InvertSelection()
 {
+    ReadRest();
     if (Count() > 0)
         selectionModel()->select(QItemSelection(IndexOf(0), IndexOf(Count() - 1)), QItemSelectionModel::Toggle);
 }

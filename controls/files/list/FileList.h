@@ -59,10 +59,11 @@ public:
     bool SelectPath(const QString& path, bool center = true); // false when it isn't listed
     void SelectAlso(const QStringList& paths); // those that are listed
     void KeepSelected(const QStringList& paths); // and no others
-    void SelectAll();
+    void SelectAll(); // with what a slow disk is still telling
     void selectAll() override;
     void DeselectAll();
     void InvertSelection();
+    void ReadRest(); // of the folder, for what concerns all that is in it
 
     // See ListCommands.h for what else users do with them.
     bool EditSelected(); // rename in place; false unless exactly one is selected

@@ -88,6 +88,15 @@ TEST_F(FileList, EveryStyleGivesEachItemItsPlace)
     }
 }
 
+TEST_F(FileList, AllIsAlsoWhatTheDiskIsStillTelling)
+{
+    constexpr int Many = 5000; // take longer than a step into their folder waits
+    Show(Many);
+    ASSERT_TRUE(Browser.BrowseTo(QDir::rootPath()) && Browser.BrowseTo(Folder.Path()));
+    List->SelectAll();
+    EXPECT_EQ(List->SelectedCount(), Many);
+}
+
 TEST_F(FileList, SelectsByMouseAndCommands)
 {
     Show(30);
