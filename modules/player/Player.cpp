@@ -12,6 +12,8 @@
 
 namespace {
 
+constexpr qint64 BufferTime = 400'000; // microseconds
+
 // What the device takes of what is decoded, and how far it has come.
 class TOutput
 {
@@ -19,7 +21,7 @@ public:
     TOutput(const QAudioDevice& device, const QAudioFormat& format)
         : fSink(device, format)
     {
-        fSink.setBufferSize(format.bytesForDuration(400'000)); // microseconds
+        fSink.setBufferSize(format.bytesForDuration(BufferTime));
         fStream = fSink.start();
     }
 
@@ -69,12 +71,15 @@ public:
                 output.Pause(!runs);
             if (!runs)
                 continue;
-            while (hasMore && decoded.size() < format.bytesForDuration(500'000))
+            while (hasMore && decoded.size() < format.bytesForDuration(500'000)) {
                 hasMore = sound.Decode(decoded);
+                if (!hasMore) // a device may begin only when its buffer is full
+                    decoded.append(format.bytesForDuration(BufferTime), '\0');
+            }
             output.Take(decoded);
             const double now = output.HeardSeconds();
             idle = now > heard ? 0 : idle + 1;
-            if (idle > (decoded.isEmpty() ? AtEnd : Patience))
+            if (idle > (decoded.isEmpty() && heard > 0 ? AtEnd : Patience))
                 break;
             clock.Set(heard = std::max(heard, now));
         }
