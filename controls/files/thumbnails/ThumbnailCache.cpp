@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr quint32 Magic = 0x54485531; // "THU1"
+constexpr quint32 Magic = 0x54485532; // "THU2"
 constexpr qint64 TrimEvery = qint64(16) << 20; // bytes written between two looks at the whole folder
 constexpr int JpegQuality = 88;
 const QString Suffix = QStringLiteral(".thumbnail");
@@ -82,15 +82,13 @@ void TThumbnailCache::SetFolder(const QString& folder)
     fFolder = folder;
 }
 
+// A newer thumbnail takes the place of the old one, which may show what somebody has cut out since.
 QString TThumbnailCache::FileName(const TKey& key) const
 {
     QString folder = Folder();
     if (folder.isEmpty())
         return {};
-    QString text = QStringLiteral("%1|%2|%3|%4|%5|%6")
-                       .arg(key.Modified)
-                       .arg(key.FileSize)
-                       .arg(key.Created)
+    QString text = QStringLiteral("%1|%2|%3")
                        .arg(key.Edge)
                        .arg(int(key.UseExifOrientation) + 2 * int(key.UseExifThumbnail) + 4 * int(key.ManageColors))
                        .arg(key.Path);
@@ -112,10 +110,12 @@ bool TThumbnailCache::Load(const TKey& key, TThumbnail& thumbnail) const
     if (magic != Magic || stream.status() != QDataStream::Ok || checksum != qChecksum(body))
         return false; // cut off by a crash, or none of ours
     QDataStream bodyStream(body);
+    qint64 modified = 0, fileSize = 0, created = 0;
     QByteArray picture;
     TThumbnail loaded;
-    bodyStream >> loaded.Facts >> loaded.Error >> picture;
-    if (bodyStream.status() != QDataStream::Ok)
+    bodyStream >> modified >> fileSize >> created >> loaded.Facts >> loaded.Error >> picture;
+    if (bodyStream.status() != QDataStream::Ok || modified != key.Modified || fileSize != key.FileSize
+        || created != key.Created)
         return false;
     if (!picture.isEmpty() && !loaded.Image.loadFromData(picture))
         return false;
@@ -131,7 +131,7 @@ void TThumbnailCache::Save(const TKey& key, const TThumbnail& thumbnail)
         return;
     QByteArray body;
     QDataStream bodyStream(&body, QIODevice::WriteOnly);
-    bodyStream << thumbnail.Facts << thumbnail.Error
+    bodyStream << key.Modified << key.FileSize << key.Created << thumbnail.Facts << thumbnail.Error
                << (thumbnail.Image.isNull() ? QByteArray() : Encode(thumbnail.Image, fCompressed));
     QByteArray content;
     QDataStream(&content, QIODevice::WriteOnly) << Magic << qChecksum(body) << body;

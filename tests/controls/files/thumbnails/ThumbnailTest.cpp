@@ -48,6 +48,8 @@ TEST(ThumbnailCache, GivesBackWhatWasSavedUnlessAnythingDiffers)
     EXPECT_FALSE(cache.Load(Key("/a.jpg", 2), loaded));
     EXPECT_FALSE(cache.Load(Key("/a.jpg", 1, 8), loaded)); // another file has its name now
     EXPECT_FALSE(cache.Load(Key("/b.jpg"), loaded));
+    cache.Save(Key("/a.jpg", 2), Picture(Qt::green)); // it was cropped, say
+    EXPECT_EQ(StoredFiles(folder).size(), 1);
 }
 
 TEST(ThumbnailCache, IgnoresDamagedFiles)
