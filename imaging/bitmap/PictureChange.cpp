@@ -9,6 +9,14 @@ bool TurnsOrMirrors(const QTransform& move)
     return move.type() >= QTransform::TxRotate || move.m11() < 0 || move.m22() < 0;
 }
 
+bool IsNear(const QRectF& a, const QRectF& b)
+{
+    constexpr double Rounding = 0.5;
+    const auto isNear = [](double one, double other) { return std::abs(one - other) < Rounding; };
+    return isNear(a.left(), b.left()) && isNear(a.top(), b.top()) && isNear(a.right(), b.right())
+        && isNear(a.bottom(), b.bottom());
+}
+
 } // namespace
 
 bool TIEPictureChange::KeepsPlaces() const
@@ -37,15 +45,12 @@ void TIEPictureChange::Moved(const QTransform& move, QSize from, QSize to)
 
 bool TIEPictureChange::ShowsTheWhole() const
 {
-    if (!Move || KeepsPlaces())
-        return Move.has_value();
-    constexpr double Rounding = 0.5;
-    const auto isNear = [](double a, double b) { return std::abs(a - b) < Rounding; };
-    const auto isAll = [&](const QRectF& area) {
-        return isNear(area.left(), 0) && isNear(area.top(), 0) && isNear(area.right(), After.width())
-            && isNear(area.bottom(), After.height());
-    };
-    return !TurnsOrMirrors(*Move) && isAll(Left) && isAll(Move->mapRect(QRectF({}, Before)));
+    return Move && (KeepsPlaces() || (!TurnsOrMirrors(*Move) && ShowsAll() && IsNear(Left, QRectF({}, After))));
+}
+
+bool TIEPictureChange::ShowsAll() const
+{
+    return Move && (KeepsPlaces() || IsNear(Left, Move->mapRect(QRectF({}, Before))));
 }
 
 std::optional<QRectF> TIEPictureChange::Now(const QRectF& area) const

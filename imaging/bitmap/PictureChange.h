@@ -21,6 +21,7 @@ struct TIEPictureChange
     bool KeepsPlaces() const; // in pixels, and shows all of them and no others
     bool ShowsTheWhole() const; // each part at the same share of its width and height
     std::optional<QRectF> Now(const QRectF& area) const; // none when it was cut away, or nobody knows
+    bool ShowsAll() const; // of the old picture, be it turned or with more around it
     void ChangedPart(const QRectF& area); // of the present picture
 
     // Where its points went, from a picture of one size to one of another. Only a turn in quarters and a mirror image

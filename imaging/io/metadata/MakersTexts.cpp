@@ -13,52 +13,112 @@ struct TMakersTags
     std::span<const int> Tags;
 };
 
-constexpr int PanasonicFaces[] = { 0x61 }, FujifilmFaces[] = { 0x4282 };
-constexpr TMakersTags TagsOfPeople[] = { { "Panasonic", PanasonicFaces }, { "FUJIFILM", FujifilmFaces } };
+constexpr int PanasonicFaces = 0x61; // with their places
+
+constexpr int PanasonicPeople[] = { 0x66 }, FujifilmPeople[] = { 0x4282 }; // a baby or a pet; known faces
+constexpr TMakersTags TagsOfPeople[] = { { "Panasonic", PanasonicPeople }, { "FUJIFILM", FujifilmPeople } };
 
 constexpr int PanasonicPlaces[] = { 0x67, 0x69, 0x6B, 0x6D, 0x6F, 0x80 }; // from the country to the landmark
 constexpr int NikonPlaces[] = { 0x39 };
 constexpr TMakersTags TagsOfPlaces[] = { { "Panasonic", PanasonicPlaces }, { "Nikon", NikonPlaces } };
 
+std::span<const int> TagsOf(const TIOParams& params, std::span<const TMakersTags> makers)
+{
+    const QByteArray& note = params.EXIF_MakerNote->UnparsedData();
+    const auto maker =
+        std::ranges::find_if(makers, [&note](const TMakersTags& each) { return note.startsWith(each.Signature); });
+    return maker == makers.end() ? std::span<const int>() : maker->Tags;
+}
+
 // The note stands in the block that it was read from, too.
-void Forget(TIOParams& params, std::span<const TMakersTags> makers)
+void SetValue(TIOParams& params, int tag, const QByteArray& value)
 {
     TIETagsHandler& note = *params.EXIF_MakerNote;
     const QByteArray old = note.UnparsedData();
-    const auto maker =
-        std::ranges::find_if(makers, [&old](const TMakersTags& each) { return old.startsWith(each.Signature); });
-    if (maker == makers.end())
-        return;
-    const QByteArray bytes = note.BytesWithout(maker->Tags);
+    note.SetValue(tag, value);
     if (const auto place = qsizetype(note.Position()); params.EXIF_Block.mid(place, old.size()) == old)
-        params.EXIF_Block.replace(place, old.size(), bytes);
-    note.SetBytes(bytes);
+        params.EXIF_Block.replace(place, old.size(), note.UnparsedData());
 }
 
+void Forget(TIOParams& params, std::span<const TMakersTags> makers)
+{
+    for (const int tag : TagsOf(params, makers))
+        SetValue(params, tag, QByteArray(params.EXIF_MakerNote->TagLength(tag), '\0'));
+}
+
+// Their number, then for each a name, the middle and the size in a picture 320 pixels wide, and an age.
+struct TFaceList
+{
+    static constexpr qsizetype First = 4, Length = 48, Place = 20, PlaceLength = 8;
+    static constexpr double Width = 320;
+
+    explicit TFaceList(const TIOParams& params)
+    {
+        if (params.EXIF_MakerNote->UnparsedData().startsWith("Panasonic"))
+            Data = params.EXIF_MakerNote->GetRawData(PanasonicFaces);
+        for (qsizetype at = First; at + Place + PlaceLength <= Data.size(); at += Length)
+            if (Data[at] != 0)
+                Faces += Data.mid(at, Length);
+    }
+
+    static QRectF PlaceOf(const QByteArray& face, QSize size)
+    {
+        const auto number = [&](int i) {
+            return qFromLittleEndian<uint16_t>(face.constData() + Place + 2 * i) * size.width() / Width;
+        };
+        return { number(0) - number(2) / 2, number(1) - number(3) / 2, number(2), number(3) };
+    }
+
+    static void SetPlace(QByteArray& face, const QRectF& place, QSize size)
+    {
+        const double numbers[] = { place.center().x(), place.center().y(), place.width(), place.height() };
+        for (int i = 0; i < 4; ++i)
+            qToLittleEndian(uint16_t(qRound(numbers[i] * Width / size.width())), face.data() + Place + 2 * i);
+    }
+
+    QByteArray Data;
+    QByteArrayList Faces;
+};
+
 } // namespace
+
+std::vector<QRectF> IEMakersFaces(const TIOParams& params, QSize size)
+{
+    std::vector<QRectF> places;
+    for (const QByteArray& face : TFaceList(params).Faces)
+        places.push_back(TFaceList::PlaceOf(face, size));
+    return places;
+}
+
+void IEMoveMakersFaces(TIOParams& params, QSize before, QSize after, const TIEFaceMove& now)
+{
+    const TFaceList old(params);
+    if (old.Faces.isEmpty())
+        return;
+    QByteArray data = old.Data.first(TFaceList::First);
+    uint16_t count = 0;
+    for (QByteArray face : old.Faces)
+        if (const std::optional<QRectF> place = now(TFaceList::PlaceOf(face, before))) {
+            TFaceList::SetPlace(face, *place, after);
+            data += face;
+            ++count;
+        }
+    qToLittleEndian(count, data.data());
+    data.resize(old.Data.size(), '\0');
+    SetValue(params, PanasonicFaces, data);
+}
 
 void IEForgetMakersPeople(TIOParams& params)
 {
     Forget(params, TagsOfPeople);
 }
 
-// Of the cameras that tell it. For each there are a name, the middle and the size in a picture 320 pixels wide, an age.
-std::vector<QRectF> IEMakersFaces(const TIOParams& params, QSize size)
+void IETakeMakersPeople(TIOParams& params, const TIOParams& source)
 {
-    constexpr qsizetype First = 4, Length = 48, Place = 20, PlaceLength = 8;
-    constexpr double Width = 320;
-    std::vector<QRectF> faces;
-    if (!params.EXIF_MakerNote->UnparsedData().startsWith(TagsOfPeople[0].Signature))
-        return faces;
-    const QByteArray data = params.EXIF_MakerNote->GetRawData(PanasonicFaces[0]);
-    for (qsizetype face = First; face + Place + PlaceLength <= data.size(); face += Length) {
-        const auto number = [&](int i) {
-            return qFromLittleEndian<uint16_t>(data.constData() + face + Place + 2 * i) * size.width() / Width;
-        };
-        if (data[face] != 0)
-            faces.emplace_back(number(0) - number(2) / 2, number(1) - number(3) / 2, number(2), number(3));
-    }
-    return faces;
+    for (const int tag : TagsOf(params, TagsOfPeople))
+        SetValue(params, tag, source.EXIF_MakerNote->GetRawData(tag));
+    if (const TFaceList faces(source); !faces.Faces.isEmpty())
+        SetValue(params, PanasonicFaces, faces.Data);
 }
 
 void IEForgetMakersPlace(TIOParams& params)

@@ -1,6 +1,7 @@
 #include "imaging/io/metadata/NewMetadata.h"
 
 #include "imaging/bitmap/PictureChange.h"
+#include "imaging/io/metadata/MakersTexts.h"
 #include "imaging/io/metadata/TrueRecord.h"
 #include "imaging/io/metadata/Twins.h"
 #include "imaging/io/metadata/XmpPacket.h"
@@ -66,6 +67,7 @@ void IETakeNewMetadata(TIOParams& params, const TIOParams& own, const TIOParams&
     const bool isOwnArea = params.EXIF_SubjectArea == saved.EXIF_SubjectArea;
     const bool areOwnXPKeywords = params.EXIF_XPKeywords == saved.EXIF_XPKeywords;
     IEMovePlacesBack(params, change);
+    IETakeMakersPeople(params, own);
     if (isOwnArea)
         params.EXIF_SubjectArea = own.EXIF_SubjectArea;
     if (areOwnXPKeywords)

@@ -135,8 +135,8 @@ bool IsUnknown(const TIEExifEntry& entry)
 void MendExifBlock(const TSubject& subject)
 {
     IEDropPreviews(subject.Record);
-    if (!subject.Change.ShowsTheWhole()
-        || IEHidesMakersFace(subject.Record, subject.Change, subject.Size, subject.Picture))
+    if (!IEFollowMakersFaces(subject.Record, subject.Change, subject.Size, subject.Picture)
+        || !subject.Change.ShowsAll())
         IEForgetMakersPeople(subject.Record);
     if (subject.Change.Pixels)
         std::erase_if(subject.Record.EXIF_Entries, IsUnknown);

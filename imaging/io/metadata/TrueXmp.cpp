@@ -265,10 +265,15 @@ void IERememberFaces(TIOParams& params, const TIEBitmap& picture)
     TTruth(packet, picture.Change, size, remember, people).MendRegions();
 }
 
-bool IEHidesMakersFace(const TIOParams& record, const TIEPictureChange& change, QSize size, const TIEBitmap& picture)
+bool IEFollowMakersFaces(TIOParams& record, const TIEPictureChange& change, QSize size, const TIEBitmap& picture)
 {
-    return std::ranges::any_of(IEMakersFaces(record, SizeBefore(change, size)),
-        [&](const QRectF& face) { return IsHidden(face, record, change, size, picture); });
+    bool areAllThere = true;
+    IEMoveMakersFaces(record, SizeBefore(change, size), size, [&](const QRectF& face) {
+        const auto now = IsHidden(face, record, change, size, picture) ? std::nullopt : change.Now(face);
+        areAllThere &= now.has_value();
+        return now;
+    });
+    return areAllThere;
 }
 
 QByteArray IETrueXMP(const QByteArray& packet, const TIOParams& record, const TIEPictureChange& change, QSize size,

@@ -102,17 +102,22 @@ bool TIETagsHandler::ReadFromBuffer(const QByteArray& note, uint32_t position, b
     return false;
 }
 
-QByteArray TIETagsHandler::BytesWithout(std::span<const int> tags) const
+void TIETagsHandler::SetBytes(const QByteArray& note)
 {
-    QByteArray note = fUnparsedData;
-    for (const int tag : tags)
-        if (const int i = fIFD.FindTAG(tag); i >= 0 && fIFD.HasAllData(i)) {
-            const auto length = qsizetype(fIFD.GetDataLengthInBytes(i));
-            const qsizetype place = length > 4 ? qsizetype(fIFD.StreamBase + int64_t(fIFD.GetDataPos(i)))
-                                               : qsizetype(fDirectory) + 2 + i * 12 + 8;
-            std::fill_n(note.begin() + place, length, '\0');
-        }
-    return note;
+    if (IsDecoded())
+        std::ignore = ReadFromBuffer(QByteArray(note), fPosition, fIFD.LittleEndian);
+    else
+        fUnparsedData = note;
+}
+
+void TIETagsHandler::SetValue(int tag, const QByteArray& value)
+{
+    const int i = fIFD.FindTAG(tag);
+    if (i < 0 || !fIFD.HasAllData(i) || qsizetype(fIFD.GetDataLengthInBytes(i)) != value.size())
+        return;
+    const qsizetype place = value.size() > 4 ? qsizetype(fIFD.StreamBase + int64_t(fIFD.GetDataPos(i)))
+                                             : qsizetype(fDirectory) + 2 + i * 12 + 8;
+    SetBytes(QByteArray(fUnparsedData).replace(place, value.size(), value));
 }
 
 QByteArray TIETagsHandler::WriteToBuffer(uint32_t position) const

@@ -4,8 +4,6 @@
 
 #include "imaging/io/tiff/IfdReader.h"
 
-#include <span>
-
 class TIETagsHandler
 {
 public:
@@ -18,8 +16,8 @@ public:
     // byte order. A note of unknown layout gives false; its bytes are kept unless `clearOnFail` is set.
     bool ReadFromBuffer(const QByteArray& note, uint32_t position, bool littleEndian, bool clearOnFail = false);
     void ReadFromBufferUnparse(const QByteArray& note, uint32_t position);
-    void SetBytes(const QByteArray& note) { fUnparsedData = note; } // of the same layout, with other values
-    QByteArray BytesWithout(std::span<const int> tags) const; // with zeros for their values
+    void SetBytes(const QByteArray& note); // of the same layout, with other values
+    void SetValue(int tag, const QByteArray& value); // of the same length as the old one, else that stays
     // The note as it has to stand at another place. Empty when it is too long.
     QByteArray WriteToBuffer(uint32_t position) const;
 

@@ -1,5 +1,6 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/metadata/MakersTexts.h"
 #include "imaging/io/metadata/NewMetadata.h"
 #include "imaging/io/metadata/TrueRecord.h"
 #include "imaging/io/metadata/TrueXmp.h"
@@ -119,7 +120,8 @@ TEST_F(People, RegionsOfOtherProgramsLoseTheNameToo)
     EXPECT_TRUE(IETrueRecord(Record, Picture)->XMP_Info.contains(regions(bob)));
 }
 
-TEST_F(People, WhomTheCameraKnewIsForgottenToo)
+// Ann has a place, Cid doesn't.
+TEST_F(People, WhomTheCameraKnewIsNamedWhileInThePicture)
 {
     QByteArray faces(148, '\0');
     faces.replace(4, 3, "Ann");
@@ -127,18 +129,35 @@ TEST_F(People, WhomTheCameraKnewIsForgottenToo)
         faces[place] = char(number); // in a picture 320 pixels wide
     TIETIFFIFDWriter note;
     note.WriteArrayOfByte(0x61, ttUndefined, faces);
+    note.WriteArrayOfByte(0x66, ttUndefined, "Cid, a baby");
     constexpr QByteArrayView Signature("Panasonic\0\0\0", 12);
     const QByteArray bytes = Signature.toByteArray() + note.Layout(uint32_t(Signature.size()));
     ASSERT_TRUE(Record.EXIF_MakerNote->ReadFromBuffer(bytes, 0, true));
     IERememberFaces(Record, Picture);
-    const auto namesAnn = [this] {
-        return IETrueRecord(Record, Picture)->EXIF_MakerNote->UnparsedData().contains("Ann");
+    const auto named = [this] {
+        const QByteArray left = IETrueRecord(Record, Picture)->EXIF_MakerNote->UnparsedData();
+        return QByteArray(left.contains("Ann") ? "Ann" : "") + (left.contains("Cid") ? "Cid" : "");
     };
+
+    Picture.Change.Moved({ -1, 0, 0, 1, 400, 0 }, { 400, 200 }, { 400, 200 });
+    EXPECT_EQ(named(), "AnnCid");
+    EXPECT_EQ(IEMakersFaces(*IETrueRecord(Record, Picture), { 400, 200 }),
+        std::vector({ QRectF(400 - Ann.x2, Ann.y1, Side, Side) }));
+    Picture.Change = {};
+    Picture.Change.Moved({}, { 400, 200 }, { 200, 200 });
+    EXPECT_EQ(named(), "Ann");
+    TIOParams undone; // after others have written into the saved file
+    const std::unique_ptr<TIOParams> saved = IETrueRecord(Record, Picture);
+    undone.Assign(*saved);
+    IETakeNewMetadata(undone, Record, *saved, Picture.Change);
+    EXPECT_EQ(undone.EXIF_MakerNote->UnparsedData(), bytes);
+
+    Picture.Change = {};
     Picture.FillRect(280, 60, 360, 140, clWhite); // Bob
     Picture.Changed();
-    EXPECT_TRUE(namesAnn());
+    EXPECT_EQ(named(), "AnnCid");
     HideAnn();
-    EXPECT_FALSE(namesAnn());
+    EXPECT_EQ(named(), "");
 }
 
 TEST_F(People, OtherKeywordsStayWhole)
