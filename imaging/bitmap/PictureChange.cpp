@@ -72,6 +72,6 @@ void TIEPictureChange::ChangedPart(const QRectF& area)
 
 void TIEPictureChange::Replaced()
 {
-    Pixels = IsTurned = true;
+    Pixels = IsTurned = IsAnother = true;
     Move.reset();
 }

@@ -11,6 +11,7 @@ struct TIEPictureChange
 {
     bool Pixels = false; // colours or transparency of any, or some are gone
     bool IsTurned = false; // or mirrored: the record's orientation isn't its own any more
+    bool IsAnother = false; // than the one that was read, of which the record tells
     // Where its points went, in pixels. None: nobody knows, since it was bent or covered, or is another picture.
     std::optional<QTransform> Move = QTransform();
     QSize Before, After; // its sizes at both ends of the move; empty while it has stayed as it was
@@ -20,12 +21,12 @@ struct TIEPictureChange
     bool IsNone() const { return !Pixels && !IsTurned && KeepsPlaces(); }
     bool KeepsPlaces() const; // in pixels, and shows all of them and no others
     bool ShowsTheWhole() const; // each part at the same share of its width and height
-    std::optional<QRectF> Now(const QRectF& area) const; // none when it was cut away, or nobody knows
     bool ShowsAll() const; // of the old picture, be it turned or with more around it
+    std::optional<QRectF> Now(const QRectF& area) const; // none when it was cut away, or nobody knows
     void ChangedPart(const QRectF& area); // of the present picture
 
     // Where its points went, from a picture of one size to one of another. Only a turn in quarters and a mirror image
     // leave all pixels as they were. Where another size was left before, somebody hasn't told.
     void Moved(const QTransform& move, QSize from, QSize to);
-    void Replaced(); // it isn't the picture that was read
+    void Replaced(); // by another picture
 };

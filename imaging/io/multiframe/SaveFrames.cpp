@@ -1,5 +1,6 @@
 #include "imaging/io/dicom/DicomTags.h"
 #include "imaging/io/hub/FormatRules.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/TrueRecord.h"
 #include "imaging/io/multiframe/FrameSources.h"
 #include "imaging/io/multiframe/MultiFrameWork.h"
@@ -220,6 +221,11 @@ void TZidarUdMIO::SaveFrame(TIEFrameWriter& writer, int fileType, int index, int
     Params(index)->SetImageIndex(number);
     TIOParams params(&bitmap);
     params.Assign(*Params(index));
+    if (bitmap.Change.IsAnother) { // its names, place and dates are the old picture's
+        params.ResetInfo();
+        if (bitmap.ColorProfile)
+            params.InputICCProfile() = *bitmap.ColorProfile;
+    }
     const QScopedValueRollback dither(bitmap.DitherMethod, DefaultDitherMethod);
     TIEBitmap copy;
     if (const TIEBitmap* image = IEPrepareToWrite(bitmap, copy, fileType, params, AutoConvertFormat, progress)) {

@@ -233,6 +233,23 @@ TEST_F(TrueFiles, AnotherLayerBringsNothingBack)
         EXPECT_EQ(SecretsIn(Saved(view.IO(), name)), 0) << name;
 }
 
+TEST_F(TrueFiles, APictureInPlaceOfAnotherHasNoneOfItsTexts)
+{
+    TZidarUdMIO pages;
+    TIEBitmap photo;
+    photo.FromQImage(Photo(PhotoSize));
+    for (int i = 0; i < 2; ++i) {
+        pages.IEMBitmap()->Add(photo);
+        pages.Params(i)->TIFF_ImageDescription = "Ann at home";
+    }
+    pages.IEMBitmap()->Frame(1).Bitmap->Change.Replaced();
+    QBuffer file;
+    file.open(QIODevice::ReadWrite);
+    ASSERT_TRUE(pages.SaveToStream(file, ioTIFF));
+    EXPECT_EQ(file.data().count("Ann at home"), 1);
+    EXPECT_EQ(pages.Params(1)->TIFF_ImageDescription, "Ann at home"); // undo may bring it back
+}
+
 TEST_F(TrueFiles, ATextThatIsNoPictureStays)
 {
     TZidarUdIO io;
