@@ -1,6 +1,8 @@
 // Files with layers, for a view that has them.
 #include "imaging/io/hub/IOWork.h"
 #include "imaging/io/metadata/TrueRecord.h"
+#include "imaging/io/metadata/TrueXmp.h"
+#include "imaging/io/metadata/Twins.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/layers/ImageLayer.h"
@@ -59,6 +61,10 @@ bool TZidarUdIO::LoadViewsLayers(QIODevice& stream, const QString& fileName)
         progress.Budget = SharedBudget ? SharedBudget : &budget;
         if (!fView->IOLoadLayers(stream, isNewDocument ? &params : nullptr, fAppendLayers, progress))
             progress.AbortDamaged("it is no layered file");
+        else if (isNewDocument) {
+            IERememberTwins(params);
+            IERememberFaces(params, CheckAttachedBitmap(false));
+        }
     });
     if (fAppendLayers)
         return !fAborting;

@@ -250,6 +250,21 @@ TEST_F(TrueFiles, APictureInPlaceOfAnotherHasNoneOfItsTexts)
     EXPECT_EQ(pages.Params(1)->TIFF_ImageDescription, "Ann at home"); // undo may bring it back
 }
 
+TEST_F(TrueFiles, ALayersFileRemembersItsFaces)
+{
+    TIEView view, again;
+    view.CurrentBitmap().FromQImage(Photo(PhotoSize));
+    view.IO().Params().SetXMP_Info(
+        "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+        "<rdf:Description xmlns:rs='http://www.metadataworkinggroup.com/schemas/regions/' "
+        "xmlns:a='http://ns.adobe.com/xmp/sType/Area#'><rs:Regions rdf:parseType='Resource'><rs:RegionList><rdf:Bag>"
+        "<rdf:li><rdf:Description rs:Name='Ann'><rs:Area a:x='0.5' a:y='0.5' a:w='0.2' a:h='0.4'/></rdf:Description>"
+        "</rdf:li></rdf:Bag></rs:RegionList></rs:Regions></rdf:Description></rdf:RDF></x:xmpmeta>");
+    Saved(view.IO(), "a.ien");
+    ASSERT_TRUE(again.IO().LoadFromFile(Folder.filePath("a.ien")));
+    EXPECT_EQ(again.IO().Params().XMP_Faces.size(), 1);
+}
+
 TEST_F(TrueFiles, ATextThatIsNoPictureStays)
 {
     TZidarUdIO io;
