@@ -22,6 +22,9 @@ constexpr TXmpSpace Panorama = { "http://ns.google.com/photos/1.0/panorama/", "G
 constexpr TXmpName NamesOfPeople[] = { { Xmp::Regions, "Name" }, { People, "PersonDisplayName" },
     { Xmp::IptcExtension, "Name" }, { Xmp::IptcExtension, "PersonInImage" } };
 
+// What was written in the picture, in plain words.
+constexpr TXmpName TextsInPicture = { Xmp::Photoshop, "TextLayers" };
+
 // Of data that stands behind the picture in the file that was read: films, further pictures, gain maps.
 constexpr TXmpSpace BehindThePicture[] = { { "http://ns.google.com/photos/1.0/container/", "Container" },
     { "http://ns.google.com/photos/1.0/camera/", "GCamera" }, { "http://ns.adobe.com/hdr-gain-map/1.0/", "hdrgm" } };
@@ -79,6 +82,8 @@ public:
         for (const auto& [name, isHeight] : Sizes)
             SetNumber(name, isHeight ? fSize.height() : fSize.width());
         SetNumber({ Xmp::Tiff, "Orientation" }, orientation);
+        if (fChange.Pixels)
+            fPacket.Remove(TextsInPicture);
         MendRegions();
         if (fChange.KeepsPlaces())
             return;

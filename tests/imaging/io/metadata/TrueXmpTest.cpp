@@ -80,6 +80,17 @@ TEST(TrueXmp, FacesStayWithTheirPeople)
         EXPECT_EQ(TrueXmp(packet, change, { 40, 20 }, 1), PacketWith(title));
 }
 
+TEST(TrueXmp, TextsThatWereCutAwayOrCoveredCannotBeRead)
+{
+    const QByteArray packet = PacketWith("<P:TextLayers xmlns:P='http://ns.adobe.com/photoshop/1.0/'><rdf:Bag><rdf:li "
+                                         "P:LayerName='Address' P:LayerText='Secret'/></rdf:Bag></P:TextLayers>");
+    TIEPictureChange covered;
+    covered.ChangedPart({ 10, 10, 20, 20 });
+    for (const TIEPictureChange& change : { Moved({}, { 200, 100 }), covered })
+        EXPECT_EQ(TrueXmp(packet, change, { 200, 100 }, 1), PacketWith({}));
+    EXPECT_EQ(TrueXmp(packet, Moved({ -1, 0, 0, 1, 400, 0 }, Before), Before, 1), packet);
+}
+
 TEST(TrueXmp, CirclesPointsAndPolygonsAreRegionsToo)
 {
     const auto packet = [](const QByteArray& circle, const QByteArray& point, const QByteArray& polygon) {
