@@ -15,6 +15,12 @@ bool Ends(const QKeyEvent& event)
         || event.key() == Qt::Key_Escape;
 }
 
+// As in the window, which would else end the typing. Some desktops have only another key for it.
+bool Redoes(const QKeyEvent& event)
+{
+    return event.keyCombination() == (Qt::CTRL | Qt::Key_Y);
+}
+
 bool IsModifier(int key)
 {
     return (key >= Qt::Key_Shift && key <= Qt::Key_ScrollLock) || key == Qt::Key_AltGr;
@@ -128,7 +134,7 @@ bool TIELayerTextEditor::event(QEvent* event)
     const auto& key = static_cast<const QKeyEvent&>(*event);
     const bool isCommand = (key.modifiers() & (Qt::ControlModifier | Qt::AltModifier))
         || (key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35);
-    if (!isCommand || Ends(key))
+    if (!isCommand || Ends(key) || Redoes(key))
         event->accept();
     else if (!event->isAccepted() && !IsModifier(key.key()))
         Finish(true);
@@ -160,6 +166,8 @@ void TIELayerTextEditor::keyPressEvent(QKeyEvent* event)
 {
     if (Ends(*event))
         Finish(true); // undo brings back what was there before
+    else if (Redoes(*event))
+        redo();
     else
         QTextEdit::keyPressEvent(event);
     event->accept();

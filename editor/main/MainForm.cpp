@@ -21,8 +21,10 @@
 #include "platform/SettingsFolders.h"
 #include "suite/settings/FormStorage.h"
 
+#include <QAbstractSpinBox>
 #include <QFileInfo>
 #include <QGuiApplication>
+#include <QKeyEvent>
 #include <QScreen>
 #include <QTimer>
 
@@ -111,4 +113,14 @@ bool TMainForm::FormCloseQuery()
 bool TMainForm::HasUnsavedWork() const
 {
     return std::ranges::any_of(fFrame.MDIChildren(), &TMDIChild::HasUnsavedWork);
+}
+
+// A number that was typed into a panel ends with Return. The next keys, as for Undo, are the picture's again.
+void TMainForm::keyPressEvent(QKeyEvent* event)
+{
+    const bool ends = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (ends && fFrame.HasDocument() && qobject_cast<QAbstractSpinBox*>(focusWidget()))
+        fFrame.View().setFocus();
+    else
+        TProgramForm::keyPressEvent(event);
 }

@@ -21,6 +21,7 @@ public:
 protected:
     bool FormCloseQuery() override;
     bool HasUnsavedWork() const override;
+    void keyPressEvent(QKeyEvent* event) override;
 
 private:
     void AddDialogs();

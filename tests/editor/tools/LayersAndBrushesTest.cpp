@@ -57,6 +57,11 @@ TEST_F(EditorTools, WhatIsTypedOrTurnedInThePanelIsTheLayers)
     auto& feather = Control<QSpinBox>(form, "LayerStyleEdgeFeather");
     feather.setFocus();
     feather.selectAll();
+    QTest::keyClicks(&feather, "5");
+    QTest::keyClick(&feather, Qt::Key_Return);
+    EXPECT_EQ(form.focusWidget(), &View()); // which has the keys, as for Undo
+    feather.setFocus();
+    feather.selectAll();
     QTest::keyClicks(&feather, "7");
     Open(100, 100);
     EXPECT_EQ(first.View().Layer(1).AlphaEdgeFeathering, 7);
