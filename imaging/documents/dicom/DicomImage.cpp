@@ -35,6 +35,8 @@ void TDicomImage::TakeElements(const TIEDicomTags& tags, bool withItems)
             this->*field.Member = tags.GetTagDecimal(index, field.Default);
     if (tags.GetTag(0x0028, 0x0004))
         PhotometricInterpretation = tags.GetTagString(0x0028, 0x0004).trimmed().toUpper().toLatin1();
+    if (tags.GetTag(0x0028, 0x1056))
+        HasSigmoidWindow = tags.GetTagString(0x0028, 0x1056).trimmed() == u"SIGMOID";
     for (const TIEDicomTag& tag : tags) {
         constexpr uint32_t SharedFunctionalGroups = 0x5200'9229;
         if (withItems || tag.Key() == SharedFunctionalGroups)

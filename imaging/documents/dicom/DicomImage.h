@@ -29,6 +29,7 @@ struct TDicomImage
     std::array<TDicomColorTable, 3> Palette; // red, green, blue
     double WindowCenter = DicomNotGiven;
     double WindowWidth = DicomNotGiven;
+    bool HasSigmoidWindow = false; // as mammograms: soft at both ends
     double RescaleIntercept = 0;
     double RescaleSlope = 1;
     int SmallestImagePixelValue = INT_MAX; // not given

@@ -37,6 +37,7 @@ template <typename Sample> void ChooseWindow(TIEBitmap& bitmap, TDicomImage& ima
         image.WindowWidth > 0 && image.WindowWidth != DicomNotGiven && image.WindowCenter != DicomNotGiven;
     if (isGiven && (sizeof(Sample) == 2 || strategy != iewsCalculateFromActualPixels))
         return;
+    image.HasSigmoidWindow = false;
     const double smallest = image.SmallestImagePixelValue, largest = image.LargestImagePixelValue;
     const auto cover = [&](double first, double last) {
         image.WindowCenter = image.RescaleIntercept + (image.RescaleSlope * (first + last) + 1) / 2;
@@ -92,7 +93,11 @@ template <typename Sample> void Adjust(TIEBitmap& bitmap, const TDicomImage& ima
     const bool isInverted = image.IsInverted();
     MapSamples<Sample>(bitmap, image, [&, low = low, high = high](int sample) {
         const double value = double(image.ValueOf(sample)) * image.RescaleSlope + image.RescaleIntercept;
-        const int level = value <= low ? 0 : value > high ? Highest : IETrunc((value - low) * scale);
+        const int level = image.HasSigmoidWindow // PS3.3, C.11.2.1.3.1
+            ? IETrunc(Highest / (1 + std::exp(4 * (image.WindowCenter - value) / image.WindowWidth)))
+            : value <= low     ? 0
+                : value > high ? Highest
+                               : IETrunc((value - low) * scale);
         return isInverted ? Highest - level : level;
     });
 }

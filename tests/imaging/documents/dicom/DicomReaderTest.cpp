@@ -68,6 +68,13 @@ TEST(DicomReader, LayoutsAndWindows)
     }
 }
 
+TEST(DicomReader, AWindowMayBeSoftAtItsEnds)
+{
+    const TDicomFile file = { .Window = "100 100" };
+    const TLoadedDicom loaded(file.Native(Hex("00326496"), file.Element(0x0028'1056, "CS", "SIGMOID")));
+    EXPECT_EQ(loaded.Pixels().toHex().toStdString(), "041e7fe0");
+}
+
 TEST(DicomReader, FramesHaveWindowsOfTheirOwn)
 {
     const TDicomFile file = { .Frames = "3" };
