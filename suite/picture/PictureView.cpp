@@ -103,8 +103,10 @@ void TPictureView::Read()
 {
     fStamp = IEStampOfFile(Path());
     fId = IEIdOfFile(Path());
-    const auto show = [this, clock = StartedClock()](const std::shared_ptr<TPictureLoader::TPicture>& picture) {
+    const auto show = [this, stamp = fStamp, clock = StartedClock()](
+                          const std::shared_ptr<TPictureLoader::TPicture>& picture) {
         const TIEPaintLock lock(*this);
+        fShown = stamp;
         const bool isNew = std::exchange(fIsLoading, false) || IsEmpty();
         fAsksVolume.stop();
         fNote.clear();
@@ -165,13 +167,13 @@ void TPictureView::ShowSameAs(TPictureView& other)
 {
     const TIEPaintLock lock(*this);
     StopReading();
-    std::tie(fWish, fStamp, fId, fNote, fError) =
-        std::tie(other.fWish, other.fStamp, other.fId, other.fNote, other.fError);
+    std::tie(fWish, fStamp, fId, fShown, fNote, fError) =
+        std::tie(other.fWish, other.fStamp, other.fId, other.fShown, other.fNote, other.fError);
     if (!Path().isEmpty())
         WatchFolder();
     CurrentBitmap().AssignEx(other.CurrentBitmap());
     IO().AssignParams(other.IO());
-    ExpectPhoto(TPhotoFile::CopyOf(IO().Params(), fWish, fStamp));
+    ExpectPhoto(TPhotoFile::CopyOf(IO().Params(), fWish, fShown));
     IOBitmapChanged();
     FitPicture();
     Q_EMIT PictureChanged();
@@ -312,7 +314,7 @@ void TPictureView::EndTurn(TTurning& turning)
         fWish = turning.Before;
     if (std::exchange(fIsLoading, false))
         fNote = turning.Note;
-    ExpectPhoto(TPhotoFile::CopyOf(IO().Params(), fWish, fStamp));
+    ExpectPhoto(TPhotoFile::CopyOf(IO().Params(), fWish, fShown));
     Update();
     fZoom->FollowView();
     if (turning.WasReading)

@@ -77,6 +77,7 @@ private:
     TPictureWish fWish;
     TFileStamp fStamp;
     TFileId fId; // when it was read
+    TFileStamp fShown; // of the file whose picture stands while a newer one is read
     TFolderWatch fWatch;
     QString fWatched;
     QString fNote, fError;

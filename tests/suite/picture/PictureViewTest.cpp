@@ -316,6 +316,23 @@ TEST(PictureView, AFileThatWasReplacedGivesNoPixelsToTheOldPicture)
     EXPECT_EQ(view.Zoom(), 100);
 }
 
+TEST(PictureView, APhotoThatIsTurnedWhileItsNewVersionIsReadHasThatOnesSize)
+{
+    const TTestFolder folder;
+    const TPictureOptions options;
+    const QString path = folder.Path("a.jpg");
+    ASSERT_TRUE(Blots({ 800, 600 }).save(path));
+    TPictureView view(options);
+    Show(view, path, { 100, 100 });
+    ASSERT_TRUE(Blots({ 1200, 1000 }).save(path));
+    {
+        const auto moment = WithSetting(TPictureView::Moment, 0);
+        view.FollowFile();
+    }
+    view.RotateCW();
+    EXPECT_TRUE(WaitFor([&] { return view.PageSize() == QSize(1000, 1200); }));
+}
+
 TEST(PictureView, ShowsTheFileThatHasTheNameNow)
 {
     const TTestFolder folder;
