@@ -314,7 +314,7 @@ void TFolderSource::Listed(const TFolderListing& listing, const TListPlace& afte
         ReportNoImages();
 }
 
-// Watching anew would lose the changes made during the listing.
+// Who begins to watch lists once more.
 void TFolderSource::KeepWatching(const QStringList& folders)
 {
     if (std::exchange(fListedFolders, folders) != folders || FolderPaths().size() > 1)
@@ -332,7 +332,9 @@ void TFolderSource::WatchFolderChangesClick()
     if (FolderPaths().size() > 1)
         fOptions.WatchFolderChanges = false;
     const bool watch = fOptions.WatchFolderChanges;
-    if (fWatch.Watch(watch ? fListedFolders.value(0) : QString()) && watch)
-        for (const QString& folder : fListedFolders.mid(1))
-            fWatch.WatchAlso(folder);
+    if (!fWatch.Watch(watch ? fListedFolders.value(0) : QString()) || !watch)
+        return;
+    for (const QString& folder : fListedFolders.mid(1))
+        fWatch.WatchAlso(folder);
+    WatchedFolderChanged(); // perhaps, since they were listed
 }

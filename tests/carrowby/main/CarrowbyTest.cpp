@@ -290,6 +290,15 @@ TEST_F(Carrowby, ALaterListingReplacesTheOneThatRuns)
     EXPECT_EQ(Play(">"), "x");
 }
 
+TEST_F(Carrowby, WhoBeginsToWatchAFolderGetsWhatHasComeSinceItWasListed)
+{
+    Write("ab");
+    Open();
+    Write("c");
+    Options().WatchFolderChanges = true;
+    EXPECT_TRUE(WaitFor([&] { return Show().List().Count() == 3; }, 10000));
+}
+
 TEST_F(Carrowby, TheNextRunGoesOnAfterTheLastPictureShown)
 {
     Write("bcde");
