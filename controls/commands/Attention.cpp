@@ -92,14 +92,9 @@ bool IsAskedFor()
     return Current != TOccasion::News; // however slow the machine is
 }
 
-bool IsNews()
-{
-    return Current == TOccasion::News;
-}
-
 bool IsInterrupting()
 {
-    return IsNews() && (IsPersonBusy() || Told);
+    return !IsAskedFor() && (IsPersonBusy() || Told);
 }
 
 void WhenPaused(std::function<void()> call)
@@ -117,25 +112,26 @@ void NextWaitsFor(QWidget& message)
 
 void PauseNow()
 {
-    const TOccasion isNoNews(TOccasion::Later); // else it would wait for the pause that doesn't come
+    const TOccasion asked(TOccasion::Command); // else it would wait for the pause that doesn't come
     while (!Waiting.empty())
         TellFirst();
 }
 
 void TSurprise::WindowOpens(QWidget& window)
 {
-    const bool isNext = Current == TOccasion::Next; // and may be answered as fast as somebody reads
+    const bool isNext = Current == TOccasion::Next;
     if (IsAskedFor() && !isNext)
         return;
     fWindow = &window;
-    fPause = isNext ? 0 : Pause;
+    fPause = isNext || !window.isWindow() ? 0 : Pause; // panels don't get what somebody types
     fEnd = std::max(Time() + Reaction, LastInput + fPause);
 }
 
 bool TSurprise::Takes(const QObject& receiver)
 {
     const auto* widget = qobject_cast<const QWidget*>(&receiver);
-    if (!fWindow || (widget ? widget->window() != fWindow : &receiver != fWindow->windowHandle()))
+    if (!fWindow
+        || (widget ? widget != fWindow && !fWindow->isAncestorOf(widget) : &receiver != fWindow->windowHandle()))
         return false;
     const qint64 now = Time();
     if (now < fEnd)

@@ -26,8 +26,7 @@ private:
 bool IsPersonBusy(); // typing or clicking, or with a name half typed into a list. On any thread, as the next
 int InputsSoFar(); // changes with each key and click
 bool IsAskedFor(); // what opens now
-bool IsNews(); // it opens by itself
-bool IsInterrupting(); // the same, and now is no time for it
+bool IsInterrupting(); // it opens by itself, and now is no time for it
 
 void NoteFocus(const QWidget* focused); // none: another program has it
 

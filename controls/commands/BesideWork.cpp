@@ -2,13 +2,14 @@
 
 #include "controls/commands/InnerLoop.h"
 
+#include <QAbstractButton>
 #include <QApplication>
+#include <QDialog>
 #include <QLabel>
+#include <QMouseEvent>
 #include <QPointer>
-#include <QScreen>
-#include <QTextEdit>
 #include <QTimer>
-#include <QWindow>
+#include <QVBoxLayout>
 
 #include <algorithm>
 #include <functional>
@@ -18,199 +19,196 @@ namespace {
 
 constexpr char MayBeCovered[] = "MayBeCovered";
 
-// Where the keys of a window belong that stands beside the work.
-class TBesideWork : public QObject
+QWidget* WindowInUse(QWidget* owner, bool speaks)
+{
+    QWidget* const active = speaks && !IsDialogOpen() ? QApplication::activeWindow() : nullptr;
+    return active && active->isVisible() ? active : owner;
+}
+
+bool HasRoom(const QWidget* window, const QDialog& dialog)
+{
+    return window && window->isVisible() && window->size().expandedTo(dialog.sizeHint()) == window->size();
+}
+
+class TPanel : public QFrame
 {
 public:
-    TBesideWork(QWidget& window, bool speaks)
-        : QObject(&window)
-        , fWindow(window)
+    TPanel(QDialog& dialog, bool speaks)
+        : fDialog(&dialog)
+        , fOwner(dialog.parentWidget())
         , fSpeaks(speaks)
-        , fIsWanted(!window.testAttribute(Qt::WA_ShowWithoutActivating))
     {
-        constexpr int DesktopSettles = 30; // milliseconds
-        fActivated.setSingleShot(true);
-        fActivated.setInterval(DesktopSettles);
-        connect(&fActivated, &QTimer::timeout, this, &TBesideWork::FindOutWhy);
-        window.installEventFilter(this);
-        connect(qApp, &QGuiApplication::focusWindowChanged, this, &TBesideWork::KeysWent, Qt::QueuedConnection);
-        All().push_back(this);
+        setFrameStyle(StyledPanel | Raised);
+        setAutoFillBackground(true);
+        setAttribute(Qt::WA_NoMousePropagation);
+        auto* layout = new QVBoxLayout(this);
+        layout->setSizeConstraint(QLayout::SetFixedSize);
+        layout->addWidget(new QLabel("<b>" + dialog.windowTitle().toHtmlEscaped() + "</b>"));
+        layout->addWidget(&dialog);
+        for (QAbstractButton* button : dialog.findChildren<QAbstractButton*>())
+            button->setFocusPolicy(Qt::FocusPolicy(button->focusPolicy() & Qt::TabFocus));
+        for (QLabel* text : dialog.findChildren<QLabel*>())
+            text->setFocusPolicy(Qt::NoFocus);
+        connect(fOwner, &QObject::destroyed, this, &QObject::deleteLater);
+        qApp->installEventFilter(this);
     }
 
-    ~TBesideWork() override { All().removeOne(this); }
+    static TPanel* Of(const QDialog& dialog) { return dynamic_cast<TPanel*>(dialog.parentWidget()); }
 
-    static QList<TBesideWork*>& All()
+    bool HasKeys() const { return fHasKeys; }
+
+    void Open(QWidget& window)
     {
-        static QList<TBesideWork*> all;
-        return all;
+        setParent(&window);
+        fDialog->show();
+        show();
+        raise();
+        Place();
+        GiveKeysBack(); // which Qt may give to a default button
     }
 
-    static TBesideWork* Of(const QWidget& window)
+protected:
+    // Who types here doesn't mean the window's commands.
+    bool event(QEvent* event) override
     {
-        const auto found = std::ranges::find(All(), &window, [](const TBesideWork* one) { return &one->fWindow; });
-        return found == All().end() ? nullptr : *found;
+        const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
+        if (!isKey || static_cast<QKeyEvent*>(event)->modifiers() & Qt::AltModifier)
+            return QFrame::event(event);
+        event->accept();
+        return true;
     }
 
-    bool IsWanted() const { return fIsWanted; }
-
-    void Open()
+    void childEvent(QChildEvent* event) override
     {
-        fWork = WorkNow();
-        if (!fWork)
-            return;
-        if (!fBefore)
-            fBefore = fWork->windowHandle();
-        fWindow.windowHandle()->installEventFilter(this); // which hears of each click
-        fWindow.windowHandle()->setTransientParent(fWork->windowHandle()); // else a modal one would block it
-        if (fWork != fWindow.parentWidget()) // one that shows how far work is goes without ever having had the keys
-            connect(
-                fWork->windowHandle(), &QWindow::visibleChanged, this, &TBesideWork::KeysWent, Qt::QueuedConnection);
+        if (event->removed() && !fDialog && layout()) // deleted
+            Close();
+    }
+
+    void resizeEvent(QResizeEvent*) override { Place(); }
+
+    void mousePressEvent(QMouseEvent* event) override { fGrip = event->position().toPoint(); }
+
+    void mouseMoveEvent(QMouseEvent* event) override
+    {
+        fPlace = mapToParent(event->position().toPoint() - fGrip);
         Place();
     }
 
-    // People may work in another window than the one that the message belongs to, where Delete means something else.
-    void GiveKeysBack() const
+    bool eventFilter(QObject* object, QEvent* event) override
     {
-        const auto isBefore = [this](const TBesideWork* one) { return one->fWindow.windowHandle() == fBefore; };
-        if (fBefore && fBefore->isVisible() && !QApplication::activeModalWidget()
-            && std::ranges::none_of(All(), isBefore))
-            fBefore->requestActivate();
-        else if (QWidget* work = WorkNow(); work && work->isVisible())
-            work->activateWindow();
-    }
-
-    bool eventFilter(QObject*, QEvent* event) override
-    {
-        if (event->type() == QEvent::WindowDeactivate && !fWindow.isHidden()) // one that closes takes that along
-            fIsWanted = fIsClicked = false;
-        else if (event->type() == QEvent::MouseButtonRelease)
-            fIsClicked = true;
-        else if (event->type() == QEvent::WindowActivate) // soon the pointer is elsewhere
-            fIsPointedAt = fWindow.frameGeometry().contains(QCursor::pos());
-        if (event->type() == QEvent::WindowActivate || event->type() == QEvent::Move
-            || event->type() == QEvent::MouseButtonRelease)
-            fActivated.start();
+        auto* const widget = qobject_cast<QWidget*>(object);
+        const QEvent::Type type = event->type();
+        if (!widget || !fDialog)
+            return false;
+        if (type == QEvent::Hide && widget == fDialog && fDialog->isHidden())
+            Close();
+        else if (type == QEvent::Resize && widget == parentWidget())
+            Place();
+        else if ((type == QEvent::Hide && widget == parentWidget())
+            || (type == QEvent::WindowActivate && widget->isWindow() && !IsDialogOpen()))
+            FollowPerson();
+        else if (type == QEvent::FocusIn && widget->window() == window()
+            && !fDialog->isHidden()) { // else it takes them along
+            fHasKeys = isAncestorOf(widget);
+            fWork = fHasKeys ? fWork.data() : widget;
+        } else if (type == QEvent::MouseButtonRelease && isAncestorOf(widget))
+            KeepKeysToCopy(qobject_cast<QLabel*>(widget));
         return false;
     }
 
 private:
-    // Its title takes the keys without a click that Qt tells of, and when a window closes, the desktop gives them to
-    // any other.
-    void FindOutWhy()
-    {
-        if (QApplication::activePopupWidget()) // its own menu
-            return fActivated.start();
-        if (!fWindow.isActiveWindow() || fIsWanted || QGuiApplication::mouseButtons() != Qt::NoButton)
-            return;
-        const bool isChosen = !fIsClicked && fBefore && fBefore->isVisible();
-        if (isChosen && fWindow.geometry().contains(QCursor::pos())) // the click may be on its way
-            return;
-        fIsWanted = (isChosen && !fIsPointedAt) || IsTextSelected();
-        if (!fIsWanted)
-            GiveKeysBack();
-    }
-
-    // To copy it
-    bool IsTextSelected() const
-    {
-        return std::ranges::any_of(fWindow.findChildren<QLabel*>(), &QLabel::hasSelectedText)
-            || std::ranges::any_of(fWindow.findChildren<QTextEdit*>(),
-                [](const QTextEdit* details) { return details->textCursor().hasSelection(); });
-    }
-
-    QWidget* WorkNow() const
-    {
-        QWidget* const modal = QApplication::activeModalWidget();
-        return fSpeaks && modal ? modal : fWindow.parentWidget();
-    }
-
-    void KeysWent()
-    {
-        QWindow* const now = QGuiApplication::focusWindow();
-        if (now && now != fWindow.windowHandle())
-            fBefore = now;
-        const QWidget* const work = WorkNow();
-        if (work && work != fWork && work->isActiveWindow() && fWindow.isVisible())
-            FollowPerson();
-    }
-
     void FollowPerson()
     {
-        fWindow.setAttribute(Qt::WA_ShowWithoutActivating);
-        fWindow.setParent(
-            fWindow.parentWidget(), fWindow.windowFlags()); // the desktop learns that with a new window only
-        fWindow.show();
+        QWidget* const window = WindowInUse(fOwner, fSpeaks);
+        if (window != parentWidget() && HasRoom(window, *fDialog))
+            Open(*window);
+    }
+
+    static void KeepKeysToCopy(QLabel* text)
+    {
+        if (text && text->hasSelectedText())
+            text->setFocus();
+    }
+
+    void GiveKeysBack() const
+    {
+        if (fHasKeys)
+            (fWork ? fWork.data() : window())->setFocus();
+    }
+
+    // The next click may still be meant for it.
+    void Close()
+    {
+        constexpr int Moment = 500; // milliseconds
+        fDialog = nullptr;
+        delete layout();
+        setFrameShape(NoFrame);
+        setAutoFillBackground(false);
+        for (QWidget* child : findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+            child->hide();
+        GiveKeysBack();
+        QTimer::singleShot(Moment, this, &QObject::deleteLater);
     }
 
     void Place()
     {
-        const QWidget* const work =
-            IsDialogOpen() ? fWindow.parentWidget() : fWork.data(); // else it covers the dialog's buttons
-        QList<QRect> rooms = { work->geometry() };
-        for (const QWidget* pane : work->findChildren<QWidget*>())
-            if (pane->property(MayBeCovered).toBool() && pane->isVisible())
-                rooms.push_front({ pane->mapToGlobal(QPoint()), pane->size() });
-        std::optional<QPoint> place;
-        for (qsizetype i = 0; i < rooms.size() && !place; ++i)
-            place = FreePlace(rooms[i]);
-        fWindow.move(place.value_or(CornerOf(rooms.first()).topLeft()));
+        const QPoint most(parentWidget()->width() - width(), parentWidget()->height() - height());
+        const QPoint place = fPlace.value_or(CornerToStandIn());
+        move(std::min(std::max(place.x(), 0), most.x()), std::min(std::max(place.y(), 0), most.y()));
     }
 
-    QRect CornerOf(const QRect& room) const
+    // The lower right one, above those that stand there already.
+    QPoint CornerToStandIn() const
     {
-        constexpr QPoint Edge(24, 48); // with its frame, above a status bar
-        QRect place({}, fWindow.size());
+        constexpr QPoint Edge(16, 40); // above a status bar
+        constexpr int Gap = 8;
+        const QWidget& window = *parentWidget();
+        QRect room = window.rect();
+        for (const QWidget* pane : window.findChildren<QWidget*>())
+            if (pane->property(MayBeCovered).toBool() && pane->isVisible() && pane->height() > height())
+                room = { pane->mapTo(&window, QPoint()), pane->size() };
+        QRect place({}, size());
         place.moveBottomRight(room.bottomRight() - Edge);
-        place.moveLeft(std::max(place.left(), fWork->screen()->availableGeometry().left()));
-        return place;
-    }
-
-    // In the lower right corner, above those that stand there already.
-    std::optional<QPoint> FreePlace(const QRect& room) const
-    {
-        constexpr int Gap = 36; // with the title
-        QRect place = CornerOf(room);
         QList<const QWidget*> others;
-        for (const TBesideWork* other : All())
-            if (other != this && other->fWindow.isVisible())
-                others += &other->fWindow;
+        for (const QObject* other : window.children())
+            if (const auto* panel = dynamic_cast<const TPanel*>(other); panel && panel != this && panel->fDialog)
+                others += panel;
         std::ranges::sort(others, std::greater(), &QWidget::y);
         for (const QWidget* other : others)
             if (other->geometry().intersects(place))
                 place.moveBottom(other->geometry().top() - Gap);
-        if (place.top() - Gap < fWork->screen()->availableGeometry().top())
-            return {};
         return place.topLeft();
     }
 
-    QWidget& fWindow;
+    QPointer<QDialog> fDialog; // until it closes
+    const QPointer<QWidget> fOwner;
     const bool fSpeaks;
-    QPointer<QWidget> fWork;
-    QPointer<QWindow> fBefore = QGuiApplication::focusWindow(); // that had the keys
-    bool fIsWanted; // by the person, who has asked for it or reached it by keyboard
-    bool fIsClicked = false; // since it has the keys
-    bool fIsPointedAt = false; // when it got them
-    QTimer fActivated;
+    QPointer<QWidget> fWork = QApplication::focusWidget(); // which has the keys otherwise
+    bool fHasKeys = false;
+    QPoint fGrip;
+    std::optional<QPoint> fPlace; // where somebody has moved it
 };
 
 } // namespace
 
-void StandBesideWork(QWidget& window, bool speaks)
+void StandBesideWork(QDialog& dialog, bool speaks)
 {
-    TBesideWork* const one = TBesideWork::Of(window);
-    (one ? one : new TBesideWork(window, speaks))->Open();
+    QWidget* const window = WindowInUse(dialog.parentWidget(), speaks);
+    if (HasRoom(window, dialog))
+        return (new TPanel(dialog, speaks))->Open(*window);
+    dialog.setAttribute(Qt::WA_ShowWithoutActivating);
+    dialog.show();
 }
 
-void GiveKeysBack(const QWidget& window)
+bool IsBesideWork(const QObject& opened)
 {
-    if (const TBesideWork* one = TBesideWork::Of(window))
-        one->GiveKeysBack();
+    return dynamic_cast<const TPanel*>(&opened);
 }
 
-bool WantsKeys(const QWidget& window)
+bool HadKeys(const QDialog& dialog)
 {
-    const TBesideWork* const one = TBesideWork::Of(window);
-    return one && one->IsWanted();
+    const TPanel* const panel = TPanel::Of(dialog);
+    return panel && panel->HasKeys();
 }
 
 void LetStandOn(QWidget& pane)

@@ -1,16 +1,18 @@
-// What opens by itself stands beside the work: above the window that people use now, where it covers the least of it,
-// and without its keys. A click there is no wish to type there: the keys go back at once, unless it was reached by
-// keyboard or has text selected for copying.
+// What work tells or asks stands in a panel over the window that people use now, where it covers the least of it. The
+// keys stay with the work: a click there doesn't take them, and who went there by keyboard is back afterwards.
 #pragma once
 
+class QDialog;
+class QObject;
 class QWidget;
 
-// For its `showEvent`. What speaks to people goes with them, also above the full view.
-void StandBesideWork(QWidget& window, bool speaks);
-void GiveKeysBack(const QWidget& window); // to the work beside it
-[[nodiscard]] bool WantsKeys(const QWidget& window); // since somebody waited for it, or went there by keyboard
+// Shows the dialog as such a panel, over the window that it belongs to, until it is hidden or deleted. What speaks to
+// people goes with them into the full view. Where a window has no room for it, it gets one of its own.
+void StandBesideWork(QDialog& dialog, bool speaks);
+[[nodiscard]] bool IsBesideWork(const QObject& opened);
+[[nodiscard]] bool HadKeys(const QDialog& dialog); // when it closed
 
-// Windows may cover this pane rather than what is looked at beside it.
+// Panels may cover this pane rather than what is looked at beside it.
 void LetStandOn(QWidget& pane);
 
 // One that waits for an answer. Other modal windows, as the full view, are those that people work in.

@@ -65,7 +65,7 @@ void Show(
 {
     static QSet<QStringList> untold;
     const QStringList text = QStringList { title, sentence } + lines;
-    if (IsNews() && untold.contains(text))
+    if (!IsAskedFor() && untold.contains(text))
         return;
     untold += text;
     const auto tell = [=, window = QPointer(window ? window->window() : nullptr)] {
@@ -86,7 +86,7 @@ TMessageBox::TMessageBox(Icon icon, const QString& title, StandardButtons button
 void TMessageBox::Open(const TAnswered& answered)
 {
     const bool mayGoUnread = IsDialogOpen() || TAskingClose::IsOpen(); // with a window that closes
-    if (IsNews() && parentWidget() && !mayGoUnread) {
+    if (!IsAskedFor() && parentWidget() && !mayGoUnread) {
         NextWaitsFor(*this);
         return OpenBeside(answered, false);
     }
@@ -101,21 +101,16 @@ void TMessageBox::Open(const TAnswered& answered)
 void TMessageBox::OpenBeside(const TAnswered& answered, bool isAwaited)
 {
     setModal(false);
-    setAttribute(Qt::WA_ShowWithoutActivating, !isAwaited);
     connect(this, &QDialog::finished, this, [this, answered] {
         deleteLater();
-        GiveKeysBack(*this); // else the next one might go to a progress window
         if (answered)
             answered(clickedButton());
     });
-    show();
-}
-
-void TMessageBox::showEvent(QShowEvent* event)
-{
-    QMessageBox::showEvent(event);
-    if (!isModal())
-        StandBesideWork(*this, true);
+    StandBesideWork(*this, true);
+    if (isAwaited) {
+        defaultButton()->setFocus();
+        activateWindow();
+    }
 }
 
 void SetMessageTexts(QMessageBox& box, const QString& sentence, const QStringList& lines)

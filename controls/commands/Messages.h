@@ -34,11 +34,8 @@ public:
 
     // Waits for the answer if somebody has just asked for it, or the program ends. Else it opens beside the work.
     void Open(const TAnswered& answered = {});
-    // Leaves the windows usable, and takes no key until the person turns to it, unless that one waits for it.
+    // Leaves the window usable, and takes no key until the person turns to it, unless that one waits for it.
     void OpenBeside(const TAnswered& answered, bool isAwaited);
-
-protected:
-    void showEvent(QShowEvent* event) override;
 };
 
 // An exception ends `run` with a message, unless the user has stopped it, and the answer is false.

@@ -79,7 +79,7 @@ public:
     {
         if (fStop->isEnabled() || !parentWidget() || !parentWidget()->isVisible())
             return;
-        ShowNote(*parentWidget(), tr("Stopped: %1").arg(windowTitle()));
+        ShowNote(*parentWidget()->window(), tr("Stopped: %1").arg(windowTitle()));
     }
 
     // The window stays until the work has come to its end.
@@ -93,13 +93,6 @@ public:
 protected:
     // It is only there for the eye and the mouse, and for Alt with the letter.
     void keyPressEvent(QKeyEvent* event) override { event->ignore(); }
-
-    void showEvent(QShowEvent* event) override
-    {
-        QDialog::showEvent(event);
-        if (!isModal())
-            StandBesideWork(*this, false);
-    }
 
 private:
     void ShowProgress(int percent, const QString& text)
@@ -118,7 +111,7 @@ private:
             return;
         fShowSoon.stop();
         const TOccasion unasked(TOccasion::News); // a click on its way isn't meant for Stop
-        show();
+        isModal() ? show() : StandBesideWork(*this, false);
     }
 
     void End()

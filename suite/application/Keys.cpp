@@ -56,9 +56,11 @@ bool GoToNextEntry(QMenu& menu, const QString& letter)
 // Qt presses the button whose underlined letter is typed without Alt, though it was meant for what was there before.
 bool IsTypedIntoMessage(const QObject& receiver, const QKeyEvent& event)
 {
-    const auto* widget = qobject_cast<const QWidget*>(&receiver);
     const QString text = event.text().trimmed();
-    return !text.isEmpty() && text[0].isPrint() && widget && qobject_cast<const QMessageBox*>(widget->window());
+    const QObject* message = &receiver;
+    while (message && !qobject_cast<const QMessageBox*>(message))
+        message = message->parent();
+    return !text.isEmpty() && text[0].isPrint() && message;
 }
 
 // Enter is for the default button, as in a dialog's text fields. On some desktops Qt would tick, or open the list.

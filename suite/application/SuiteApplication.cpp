@@ -1,5 +1,6 @@
 #include "suite/application/SuiteApplication.h"
 
+#include "controls/commands/BesideWork.h"
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "imaging/bitmap/QtThreads.h"
@@ -171,8 +172,9 @@ bool TSuiteApplication::notify(QObject* receiver, QEvent* event)
         }
         if (event->type() == QEvent::Show && !event->spontaneous()) {
             PrepareControl(*receiver);
-            if (auto* dialog = qobject_cast<QDialog*>(receiver); dialog && dialog->isWindow())
-                fSurprise.WindowOpens(*dialog);
+            const auto* dialog = qobject_cast<QDialog*>(receiver);
+            if ((dialog && dialog->isWindow()) || IsBesideWork(*receiver))
+                fSurprise.WindowOpens(static_cast<QWidget&>(*receiver));
         }
         const bool done = fHeldKey.IsDone(*receiver, *event)
             || (event->type() == QEvent::KeyPress && HandleOrdinaryKey(*receiver, *static_cast<QKeyEvent*>(event)));

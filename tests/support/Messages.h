@@ -22,9 +22,9 @@ private:
     void Catch()
     {
         auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
-        for (QWidget* window : QApplication::topLevelWidgets()) // that has opened by itself
-            if (!box && !QApplication::activeModalWidget() && window->isVisible())
-                box = qobject_cast<QMessageBox*>(window);
+        for (QWidget* other : QApplication::allWidgets()) // that has opened by itself
+            if (!box && !QApplication::activeModalWidget() && other->isVisible())
+                box = qobject_cast<QMessageBox*>(other);
         if (!box)
             return;
         Texts += (box->text() + '\n' + box->informativeText()).trimmed();

@@ -61,7 +61,7 @@ struct TTransfer
             Answer = meanings.value(clicked, TFileTransfer::Stop);
             AnswerIsForAll = box.checkBox()->isChecked();
             Answered = InputsSoFar();
-            IsAwaited = WantsKeys(box);
+            IsAwaited = HadKeys(box);
             answered();
         };
         box.OpenBeside(take, isNext ? IsAwaited : IsAskedFor());

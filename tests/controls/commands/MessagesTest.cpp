@@ -1,14 +1,15 @@
 #include "controls/commands/Messages.h"
 
 #include "controls/commands/Attention.h"
+#include "controls/commands/BesideWork.h"
 #include "controls/commands/InnerLoop.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Messages.h"
 
-#include <QLabel>
-#include <QMainWindow>
+#include <QLineEdit>
+#include <QShortcut>
 #include <QTest>
-#include <QWindow>
+#include <QVBoxLayout>
 
 TEST(Messages, AQuestionAboutManyFilesShowsTen)
 {
@@ -48,7 +49,7 @@ TEST(Messages, WhatWorkTellsLeavesTheWindowUsableAndComesOneAfterTheOther)
     const auto shown = [&window] {
         QStringList texts;
         for (const QMessageBox* box : window.findChildren<QMessageBox*>())
-            if (box->isVisible() && !box->isModal() && box->testAttribute(Qt::WA_ShowWithoutActivating))
+            if (box->isVisible() && !box->isWindow())
                 texts += box->text();
         return texts;
     };
@@ -74,110 +75,79 @@ TEST(Messages, WhatAClosingWindowTellsIsReadFirst)
     EXPECT_EQ(messages.Texts.size(), 1);
 }
 
-TEST(Messages, AClickIntoWhatWorkTellsLeavesTheKeysToTheWorkAlsoInAModalWindow)
-{
-    QWidget window;
-    window.show();
-    QMainWindow full; // another one, in which people work
-    full.setWindowModality(Qt::ApplicationModal);
-    for (QWidget* used : { &window, static_cast<QWidget*>(&full) }) {
-        used->show();
-        used->activateWindow();
-        ASSERT_TRUE(WaitFor([&] { return used->isActiveWindow(); }));
-        {
-            const TOccasion news(TOccasion::News);
-            ShowWarning(&window, "Copying", "Not everything could be done.");
-        }
-        const auto* message = window.findChild<QMessageBox*>();
-        ASSERT_TRUE(message && message->isVisible() && !message->isModal());
-        EXPECT_EQ(message->windowHandle()->transientParent(), used->windowHandle());
-        auto* text = message->findChild<QLabel*>("qt_msgbox_label");
-        text->setTextInteractionFlags(Qt::TextSelectableByMouse);
-        for (const bool isTextSelected : { false, true }) { // for Ctrl+C
-            message->windowHandle()->requestActivate(); // as the desktop does
-            ASSERT_TRUE(WaitFor([&] { return message->isActiveWindow(); }));
-            text->setSelection(0, isTextSelected ? 3 : 0);
-            QTest::mouseClick(message->windowHandle(), Qt::LeftButton, {}, { 3, 3 });
-            EXPECT_EQ(WaitFor([&] { return used->isActiveWindow(); }, isTextSelected ? 100 : 5000), !isTextSelected);
-        }
-        if (used == &window)
-            delete message;
-    }
-    full.hide();
-    window.activateWindow();
-    const auto* message = window.findChild<QMessageBox*>();
-    EXPECT_TRUE(WaitFor([&] { return message->windowHandle()->transientParent() == window.windowHandle(); }));
-    EXPECT_TRUE(message->isVisible());
-}
+namespace {
 
-TEST(Messages, AQuestionOfWorkCanBeAnsweredBesideADialog)
+// What work asks, and where the person types meanwhile.
+struct BesideWork : testing::Test
 {
-    QWidget window;
-    window.show();
-    QDialog dialog(&window);
-    bool isBeside = false;
-    QTimer::singleShot(0, &dialog, [&] {
-        auto* const question = new TMessageBox(QMessageBox::Question, "Copying", QMessageBox::Cancel, &window);
-        question->OpenBeside({}, false);
-        isBeside = question->windowHandle()->transientParent() == dialog.windowHandle();
-        dialog.reject();
-    });
-    WaitForAnswer(dialog);
-    EXPECT_TRUE(isBeside);
-}
-
-TEST(Messages, AQuestionOfWorkStaysAboveTheWindowWhenTheWorkBeforeItEnds)
-{
-    QWidget window;
-    window.show();
-    window.activateWindow();
-    ASSERT_TRUE(WaitFor([&] { return window.isActiveWindow(); }));
-    const TInnerLoop waiting;
-    QDialog progress(&window);
-    progress.setWindowModality(Qt::ApplicationModal);
-    progress.setAttribute(Qt::WA_ShowWithoutActivating);
-    progress.show();
-    auto* const question = new TMessageBox(QMessageBox::Question, "Copying", QMessageBox::Cancel, &window);
-    question->OpenBeside({}, false);
-    EXPECT_EQ(question->windowHandle()->transientParent(), progress.windowHandle());
-    progress.hide();
-    EXPECT_TRUE(WaitFor([&] { return question->windowHandle()->transientParent() == window.windowHandle(); }));
-    EXPECT_TRUE(question->isVisible());
-}
-
-TEST(Messages, WhoTakesAMessageByItsTitleAndLeavesItQuicklyHasNotAskedForTheKeys)
-{
-    QWidget window;
-    window.show();
-    window.activateWindow();
-    ASSERT_TRUE(WaitFor([&] { return window.isActiveWindow(); }));
+    BesideWork()
     {
-        const TOccasion news(TOccasion::News);
-        ShowWarning(&window, "Copying", "Not everything could be done.");
+        for (QWidget* window : { &Window, &Other })
+            (new QVBoxLayout(window))->addWidget(new QLineEdit);
+        Type(Window);
     }
-    const auto* message = window.findChild<QMessageBox*>();
-    const QPoint elsewhere = message->frameGeometry().bottomRight() + QPoint(20, 20);
-    for (const bool isPointedAt : { true, false }) { // else it was reached by keyboard
-        QCursor::setPos(isPointedAt ? message->geometry().center() : elsewhere);
-        message->windowHandle()->requestActivate();
-        ASSERT_TRUE(WaitFor([&] { return message->isActiveWindow(); }));
-        QCursor::setPos(elsewhere);
-        EXPECT_EQ(WaitFor([&] { return window.isActiveWindow(); }, isPointedAt ? 5000 : 100), isPointedAt);
+
+    static QLineEdit& FieldOf(const QWidget& window) { return *window.findChild<QLineEdit*>(); }
+
+    static void Type(QWidget& window)
+    {
+        window.resize(800, 600);
+        window.show();
+        window.activateWindow();
+        ASSERT_TRUE(WaitFor([&] { return window.isActiveWindow(); }));
+        FieldOf(window).setFocus();
+        QTest::keyClicks(&FieldOf(window), "a");
     }
+
+    TMessageBox& Ask(bool isAwaited = false)
+    {
+        auto* const box =
+            new TMessageBox(QMessageBox::Question, "Copying", QMessageBox::Yes | QMessageBox::No, &Window);
+        box->setDefaultButton(QMessageBox::Yes);
+        box->OpenBeside([this](const QAbstractButton* clicked) { Answer = clicked->text().remove('&'); }, isAwaited);
+        return *box;
+    }
+
+    QWidget Window, Other;
+    QString Answer;
+};
+
+TEST_F(BesideWork, AClickLeavesTheKeysToTheWork)
+{
+    QTest::mouseClick(Ask().button(QMessageBox::No), Qt::LeftButton);
+    EXPECT_EQ(Answer, "No");
+    EXPECT_TRUE(FieldOf(Window).hasFocus());
 }
 
-TEST(Messages, TheKeysGoBackToTheWindowThatHadThem)
+TEST_F(BesideWork, WhoWaitsForAQuestionAnswersByKeyboardAndGoesOn)
 {
-    QWidget window;
-    window.show();
-    QDialog compare(&window); // both can be used
-    compare.show();
-    compare.activateWindow();
-    ASSERT_TRUE(WaitFor([&] { return compare.isActiveWindow(); }));
-    auto* const message = new TMessageBox(QMessageBox::Warning, "Copying", QMessageBox::Ok, &window);
-    message->OpenBeside({}, false);
-    message->windowHandle()->requestActivate(); // as the desktop does
-    ASSERT_TRUE(WaitFor([&] { return message->isActiveWindow(); }));
-    QTest::mouseClick(message->button(QMessageBox::Ok), Qt::LeftButton);
-    EXPECT_TRUE(WaitFor([&] { return compare.isActiveWindow(); }, 2000));
+    bool isHit = false;
+    const QShortcut command(Qt::Key_Delete, &Window, [&] { isHit = true; });
+    const TMessageBox& box = Ask(true);
+    ASSERT_TRUE(box.button(QMessageBox::Yes)->hasFocus());
+    QTest::keyClick(box.button(QMessageBox::Yes), Qt::Key_Delete);
+    EXPECT_FALSE(isHit);
+    QTest::keyClick(box.button(QMessageBox::Yes), Qt::Key_Return);
+    EXPECT_EQ(Answer, "Yes");
+    EXPECT_TRUE(HadKeys(box));
+    EXPECT_TRUE(FieldOf(Window).hasFocus());
 }
+
+TEST_F(BesideWork, QuestionsGoAlongIntoTheFullViewAndBack)
+{
+    const TMessageBox& box = Ask();
+    Other.setWindowModality(Qt::ApplicationModal);
+    Type(Other);
+    EXPECT_TRUE(box.window() == &Other && box.isVisible());
+    EXPECT_TRUE(FieldOf(Other).hasFocus());
+    Other.hide();
+    EXPECT_TRUE(box.window() == &Window && box.isVisible());
+}
+
+TEST_F(BesideWork, AWindowWithoutRoomGetsAnotherOne)
+{
+    Window.resize(100, 100);
+    EXPECT_TRUE(Ask().isWindow());
+}
+
+} // namespace

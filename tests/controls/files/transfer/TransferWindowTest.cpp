@@ -30,8 +30,7 @@ struct TransferWindow : testing::Test
             for (auto* box : Window->findChildren<QMessageBox*>())
                 if (box->text().contains(QString("\"%1\"").arg(name)))
                     Question = box;
-            return Question && Question->isVisible() && !Question->isModal()
-                && Question->testAttribute(Qt::WA_ShowWithoutActivating);
+            return Question && Question->isVisible() && !Question->isWindow();
         });
     }
 
