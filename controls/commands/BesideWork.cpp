@@ -120,7 +120,7 @@ private:
     void FollowPerson()
     {
         QWidget* const window = WindowInUse(fOwner, fSpeaks);
-        if (window != parentWidget() && HasRoom(window, *fDialog))
+        if (window != parentWidget() && (HasRoom(window, *fDialog) || parentWidget()->isHidden()))
             Open(*window);
     }
 

@@ -1,6 +1,8 @@
 // Answers the message boxes that come up while it lives, and keeps what they said.
 #pragma once
 
+#include "controls/commands/Attention.h"
+
 #include <QAbstractButton>
 #include <QApplication>
 #include <QMessageBox>
@@ -36,4 +38,5 @@ private:
     }
 
     QTimer fTimer;
+    const TOccasion fAsked { TOccasion::Command }; // for what they tell
 };
