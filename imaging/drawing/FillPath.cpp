@@ -105,6 +105,23 @@ private:
     std::vector<float> fChanges;
 };
 
+// The straight pieces of a curve.
+template <typename Visit> void ForEachPiece(QPointF from, QPointF first, QPointF second, QPointF to, const Visit& visit)
+{
+    constexpr double Tolerance = 1.0 / 16; // pixels that the pieces may lie beside the curve
+    constexpr double MostPieces = 1000;
+    const QPointF start = from - 2 * first + second, end = first - 2 * second + to;
+    const double bend = std::max(start.manhattanLength(), end.manhattanLength());
+    const int pieces = int(std::min(std::sqrt(0.75 * bend / Tolerance), MostPieces)) + 1;
+    QPointF last = from;
+    for (int i = 1; i <= pieces; ++i) {
+        const double t = double(i) / pieces, u = 1 - t;
+        const QPointF next =
+            i == pieces ? to : u * u * u * from + 3 * u * u * t * first + 3 * u * t * t * second + t * t * t * to;
+        visit(std::exchange(last, next), next);
+    }
+}
+
 // Those that change something in a box at 0, 0.
 class TSides
 {
@@ -123,21 +140,10 @@ public:
 
     void AddCurve(QPointF from, QPointF first, QPointF second, QPointF to)
     {
-        constexpr double Tolerance = 1.0 / 16; // pixels that the pieces may lie beside the curve
-        constexpr double MostPieces = 1000;
         const QRectF bounds = QPolygonF({ from, first, second, to }).boundingRect();
         if (bounds.right() <= 0 || !bounds.intersects(QRectF({}, fBox))) // only where it begins and ends counts
             return AddLine(from, to);
-        const QPointF start = from - 2 * first + second, end = first - 2 * second + to;
-        const double bend = std::max(start.manhattanLength(), end.manhattanLength());
-        const int pieces = int(std::min(std::sqrt(0.75 * bend / Tolerance), MostPieces)) + 1;
-        QPointF last = from;
-        for (int i = 1; i <= pieces; ++i) {
-            const double t = double(i) / pieces, u = 1 - t;
-            const QPointF next =
-                i == pieces ? to : u * u * u * from + 3 * u * u * t * first + 3 * u * t * t * second + t * t * t * to;
-            AddLine(std::exchange(last, next), next);
-        }
+        ForEachPiece(from, first, second, to, [&](QPointF last, QPointF next) { AddLine(last, next); });
     }
 
     std::vector<TSide> FromTheTop()
@@ -181,6 +187,32 @@ bool IsDense(const QPainterPath& path, const QRect& box)
     return IEOutlineLength(path) > Many * box.height();
 }
 
+// The painter goes through a high path again for each few rows, and is quick only past pieces that lie beside them.
+QPainterPath InShortPieces(const QPainterPath& path)
+{
+    constexpr double Longest = 16;
+    QPainterPath pieces;
+    pieces.setFillRule(path.fillRule());
+    const auto addLine = [&](QPointF from, QPointF to) {
+        const int count = int((to - from).manhattanLength() / Longest) + 1;
+        for (int k = 1; k < count; ++k)
+            pieces.lineTo(from + (to - from) * k / count);
+        pieces.lineTo(to);
+    };
+    for (int i = 0; i < path.elementCount(); ++i) {
+        const QPainterPath::Element element = path.elementAt(i);
+        if (element.isMoveTo()) {
+            pieces.moveTo(element);
+        } else if (element.isCurveTo()) { // with two more
+            ForEachPiece(pieces.currentPosition(), element, path.elementAt(i + 1), path.elementAt(i + 2), addLine);
+            i += 2;
+        } else {
+            addLine(pieces.currentPosition(), element);
+        }
+    }
+    return pieces;
+}
+
 } // namespace
 
 bool IEFillPath(QPainter& painter, const QPainterPath& path, const QBrush& brush, const std::function<bool()>& goesOn)
@@ -191,7 +223,8 @@ bool IEFillPath(QPainter& painter, const QPainterPath& path, const QBrush& brush
     if (box.isEmpty())
         return true;
     if (!IsDense(path, box)) {
-        IEFillPlainly(painter, path, brush);
+        constexpr int High = 64;
+        IEFillPlainly(painter, box.height() < High ? path : InShortPieces(path), brush);
         return true;
     }
     constexpr int PixelsAtOnce = 1 << 20;

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int Side = 60;
+constexpr int Side = 100;
 
 // Lines that cross each other many times, also beyond the picture's edges.
 QPainterPath Scribble(int lines, Qt::FillRule rule)
@@ -39,10 +39,11 @@ template <typename Fill> QImage Painted(const Fill& fill)
 
 } // namespace
 
-TEST(FillPath, ADensePathLooksAsThePainterFillsIt)
+TEST(FillPath, DensePathsAndLongLinesLookAsThePainterFillsThem)
 {
-    for (const Qt::FillRule rule : { Qt::OddEvenFill, Qt::WindingFill }) {
-        const QPainterPath path = Scribble(200, rule);
+    for (const auto& [lines, rule] :
+        { std::pair(3, Qt::OddEvenFill), std::pair(200, Qt::OddEvenFill), std::pair(200, Qt::WindingFill) }) {
+        const QPainterPath path = Scribble(lines, rule);
         const QColor color(200, 30, 0, 180);
         const QImage expected = Painted([&](QPainter& painter) { painter.fillPath(path, color); });
         const QImage image = Painted([&](QPainter& painter) { IEFillPath(painter, path, color, [] { return true; }); });
@@ -50,7 +51,7 @@ TEST(FillPath, ADensePathLooksAsThePainterFillsIt)
         for (int y = 0; y < Side; ++y)
             for (int x = 0; x < Side; ++x)
                 difference += std::abs(qGreen(image.pixel(x, y)) - qGreen(expected.pixel(x, y)));
-        EXPECT_LT(difference / (Side * Side), 1.5) << rule;
+        EXPECT_LT(difference / (Side * Side), 1.5) << lines << " lines, rule " << rule;
         EXPECT_NE(image, Painted([](QPainter&) {}));
     }
 }
