@@ -44,5 +44,9 @@ double IECostOfFill(const QPainterPath& path, const QRectF& seen, double lineWid
     const QRectF box = path.controlPointRect() & seen;
     const double length = std::min(IEOutlineLength(path), (box.width() + box.height()) * path.elementCount());
     const double area = std::min({ box.width() * box.height(), CoveredArea(path), length * lineWidth / 2 });
-    return area * IECostOfFilledPixel + length * IECostOfOutlinePixel;
+    // The painter searches among the lines that lie across a row; IEFillPath doesn't leave it those of dense paths.
+    constexpr double Dense = 100, AcrossForTwice = 40, CostOfDensePixel = 4;
+    const double across = std::min(length / std::max(box.height(), 1.0), double(path.elementCount()));
+    const double costOfPixel = across > Dense ? CostOfDensePixel : IECostOfOutlinePixel * (1 + across / AcrossForTwice);
+    return area * IECostOfFilledPixel + length * costOfPixel;
 }

@@ -1,10 +1,11 @@
-// What painting counts in the decoding budget: as many bytes as are decoded in the same time.
+// What painting counts as the work of a load, in units of about 4 ns.
 #pragma once
 
 #include <QPainterPath>
 
 constexpr double IECostOfFilledPixel = 1.0 / 4;
-constexpr double IECostOfOutlinePixel = 2;
+constexpr double IECostOfOutlinePixel = 10;
+constexpr double IECostOfDrawnPixel = 2.5; // of a picture
 
 double IEOutlineLength(const QPainterPath& path); // no less than the true one
 

@@ -15,9 +15,9 @@ namespace {
 constexpr double Farthest = 4e6; // pixels
 constexpr double MostDashes = 1e4; // of one path
 
-// In bytes of the load's budget.
+// For IEClaimWork
 constexpr double CostOfDash = 256;
-constexpr double CostOfDrawnPixel = 1;
+constexpr double CostOfStrokedPiece = 1000;
 
 QColor ColorOf(const TIESVGColor& color, double opacity)
 {
@@ -32,11 +32,10 @@ QRectF SeenOf(const TIESVGElement& element, const QRectF& bounds, const TIESVGCa
 }
 
 // As far as the budget goes.
-void Fill(const TIESVGElement& element, const QPainterPath& path, const QColor& color, TIESVGCanvas& canvas,
+void Fill(const TIESVGElement& element, const QPainterPath& pixels, const QColor& color, TIESVGCanvas& canvas,
     double lineWidth = 1e9)
 {
-    const QPainterPath pixels = element.Transform.map(path);
-    if (IEClaimDecoded(IECostOfFill(pixels, canvas.Area(), lineWidth), element.Context.Progress))
+    if (IEClaimWork(IECostOfFill(pixels, canvas.Area(), lineWidth), element.Context.Progress))
         IEFillPath(canvas.PainterFor(pixels.controlPointRect()), pixels, color,
             [&progress = element.Context.Progress] { return progress.Report(progress.Val); });
 }
@@ -48,7 +47,7 @@ void SetDashes(QPainterPathStroker& stroker, const TIESVGElement& element, const
     if (period <= 0 || std::ranges::min(lengths) < 0)
         return;
     const double dashes = (path.length() / period + 1) * double(lengths.size());
-    if (dashes > MostDashes || !IEClaimDecoded(dashes * CostOfDash, element.Context.Progress))
+    if (dashes > MostDashes || !IEClaimWork(dashes * CostOfDash, element.Context.Progress))
         return;
     constexpr double Dot = 1e-3; // a dash without length still has its caps
     QList<double> pattern; // in widths of the line; an odd list is taken twice
@@ -82,6 +81,8 @@ void Stroke(const TIESVGElement& element, const QPainterPath& outline, const QCo
         || width * scale > Farthest)
         return;
     const QPainterPath path = Flattened(outline, scale);
+    if (!IEClaimWork(path.elementCount() * CostOfStrokedPiece, element.Context.Progress))
+        return;
     const QStringView cap = element.Style[iespLineCap], join = element.Style[iespLineJoin];
     QPainterPathStroker stroker;
     stroker.setWidth(width * scale);
@@ -89,8 +90,9 @@ void Stroke(const TIESVGElement& element, const QPainterPath& outline, const QCo
     stroker.setJoinStyle(join == u"round" ? Qt::RoundJoin : join == u"bevel" ? Qt::BevelJoin : Qt::SvgMiterJoin);
     stroker.setMiterLimit(miterLimit);
     SetDashes(stroker, element, path, scale);
-    Fill(element, QTransform::fromScale(1 / scale, 1 / scale).map(stroker.createStroke(path)), color, canvas,
-        width * scale);
+    QPainterPath pixels = stroker.createStroke(path);
+    pixels = (QTransform::fromScale(1 / scale, 1 / scale) * element.Transform).map(pixels);
+    Fill(element, pixels, color, canvas, width * scale);
 }
 
 void DrawOutline(const TIESVGElement& element, QPainterPath outline, TIESVGCanvas& canvas)
@@ -102,7 +104,7 @@ void DrawOutline(const TIESVGElement& element, QPainterPath outline, TIESVGCanva
         element.Style[iespFillRule] == u"evenodd" && !element.Piece ? Qt::OddEvenFill : Qt::WindingFill);
     if (const QColor fill = ColorOf(paint.Fill, element.Style.Opacity);
         fill.alpha() > 0 && !SeenOf(element, outline.controlPointRect(), canvas).isEmpty())
-        Fill(element, outline, fill, canvas);
+        Fill(element, element.Transform.map(outline), fill, canvas);
     if (const QColor stroke = ColorOf(paint.Stroke, element.Style.Opacity); stroke.alpha() > 0)
         Stroke(element, outline, stroke, canvas);
 }
@@ -111,7 +113,7 @@ void DrawImage(const TIESVGElement& element, TIESVGCanvas& canvas)
 {
     std::optional<TIESVGImage> image = IESVGReadImage(element);
     const QRectF seen = image ? SeenOf(element, image->Place, canvas) : QRectF();
-    if (seen.isEmpty() || !IEClaimDecoded(seen.width() * seen.height() * CostOfDrawnPixel, element.Context.Progress))
+    if (seen.isEmpty() || !IEClaimWork(seen.width() * seen.height() * IECostOfDrawnPixel, element.Context.Progress))
         return;
     TIEBitmap& bitmap = image->Picture;
     const QSizeF covered = image->Place.size() * IESVGStrokeFactor(element.Transform);
@@ -169,7 +171,7 @@ void TIESVGCanvas::CloseSheet(double opacity, const TProgressRec& progress)
 {
     TSheet& sheet = fSheets[--fOpen];
     const QRect used = std::exchange(sheet.Used, {});
-    if (used.isEmpty() || !IEClaimDecoded(CostOfDrawnPixel * used.width() * used.height(), progress))
+    if (used.isEmpty() || !IEClaimWork(IECostOfDrawnPixel * used.width() * used.height(), progress))
         return;
     QPainter& below = PainterFor(used);
     below.setOpacity(opacity);

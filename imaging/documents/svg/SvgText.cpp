@@ -1,6 +1,7 @@
 #include "imaging/documents/svg/SvgText.h"
 
 #include "imaging/drawing/TextBlock.h"
+#include "imaging/io/streams/DecodingBudget.h"
 
 #include <QFontMetricsF>
 
@@ -91,7 +92,9 @@ private:
                 text += u' ';
             text += isBlank ? QChar(u' ') : c;
         }
-        if (text.isEmpty() || style.FontSize <= 0)
+        constexpr double CostOfLetter = 2000;
+        if (text.isEmpty() || style.FontSize <= 0
+            || !IEClaimWork(double(text.size()) * CostOfLetter, fText.Context.Progress))
             return;
         const double width = TIETextBlock(text, SettingFont(style)).Size().width() * style.FontSize / SettingSize;
         fPieces.push_back({ text, fPen + QPointF(0, DropToBaseline(style)), width, style });

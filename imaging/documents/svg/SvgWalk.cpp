@@ -12,10 +12,9 @@ namespace {
 
 constexpr size_t DeepestWalk = 300;
 
-// What a use repeats counts against the load's budget, in bytes.
+// What a use repeats counts as work.
 constexpr double CostOfElement = 2048;
 constexpr double CostOfCharacter = 24;
-constexpr double CostOfLetter = 1024; // of a text
 
 bool PassesLanguageTest(const TIESVGNode& node)
 {
@@ -68,8 +67,7 @@ bool TIESVGWalk::Advance(const TIESVGNode& node)
     if (fUseDepth > 0) {
         const auto characters = double((IESVGIsContainer(node.Type) ? node.StartTag : node.Text).size());
         return fContext.Progress.Report(fContext.Progress.Val)
-            && IEClaimDecoded(CostOfElement + characters * (node.Type == iestText ? CostOfLetter : CostOfCharacter),
-                fContext.Progress);
+            && IEClaimWork(CostOfElement + characters * CostOfCharacter, fContext.Progress);
     }
     const QString& text = fContext.Document.Text();
     if (!node.Name.isEmpty())

@@ -1,6 +1,7 @@
 // Lines, shapes, paths, regions and bitmaps.
 #include "imaging/io/metafile/Device.h"
 #include "imaging/io/metafile/Outlines.h"
+#include "imaging/io/streams/DecodingBudget.h"
 
 #include <QtMath>
 
@@ -42,7 +43,8 @@ int DistanceOf(QRgb a, QRgb b)
 
 bool TIEMetaDevice::Record(const QPainterPath& pixels, bool connect)
 {
-    if (!fIsPathOpen || !Surface.Claim(double(pixels.elementCount()) * sizeof(QPainterPath::Element))
+    if (!fIsPathOpen
+        || !IEClaimDecoded(double(pixels.elementCount()) * sizeof(QPainterPath::Element), Surface.Progress())
         || !IEIsWithinReach(pixels))
         return fIsPathOpen;
     const int last = fPath.elementCount() - 1;

@@ -10,7 +10,7 @@ namespace {
 enum TTextAlign : uint32_t { UpdatesPosition = 1, Right = 2, Center = 6, Bottom = 8, Baseline = 24 };
 
 constexpr double DefaultHeight = 16; // units of the device
-constexpr double CostOfCharacter = 512;
+constexpr double CostOfCharacter = 2500;
 constexpr double CostOfNewGlyph = 8192;
 
 // A text in ems, from its start on the baseline.

@@ -10,8 +10,7 @@
 
 namespace {
 
-// In bytes of the budget, by the time that they take.
-constexpr double CostOfDrawnPixel = 1;
+// For Claim()
 constexpr double CostOfCombinedPixel = 4;
 constexpr double CostOfDash = 160;
 
@@ -93,9 +92,9 @@ TIEMetaSurface::TIEMetaSurface(QImage& image, bool smooth, TProgressRec& progres
         fPainter.begin(&image);
 }
 
-bool TIEMetaSurface::Claim(double bytes) const
+bool TIEMetaSurface::Claim(double work) const
 {
-    return !fProgress.Aborted() && IEClaimDecoded(bytes, fProgress);
+    return !fProgress.Aborted() && IEClaimWork(work, fProgress);
 }
 
 bool TIEMetaSurface::ClaimSaved(size_t before) const
@@ -130,7 +129,7 @@ QRegion TIEMetaSurface::RegionOf(const QPainterPath& path) const
         return IESnappedPath(path, 0, {}).controlPointRect().toRect() & Rect();
     const QPainterPath outline = Affordable(path);
     const QRect box = outline.controlPointRect().toAlignedRect() & Rect();
-    if (box.isEmpty() || !Claim(AreaOf(box) * CostOfDrawnPixel))
+    if (box.isEmpty() || !Claim(AreaOf(box) * IECostOfDrawnPixel))
         return {};
     const auto fill = [&](QPainter& painter) { painter.fillPath(outline, Qt::black); };
     return RegionOfMask(Painted(box, QImage::Format_Alpha8, fill), box.topLeft());
@@ -287,7 +286,7 @@ QRect TIEMetaSurface::Settle(QImage& source, QTransform& place, bool reduce)
             std::floor(place.dy() + 0.5));
     }
     const QRect box = place.mapRect(QRectF(source.rect())).toAlignedRect() & fClip.boundingRect();
-    if (box.isEmpty() || !Claim((AreaOf(box) + width * height) * CostOfDrawnPixel))
+    if (box.isEmpty() || !Claim((AreaOf(box) + width * height) * IECostOfDrawnPixel))
         return {};
     const QSize covered(
         IERound(std::hypot(place.m11(), place.m12()) * width), IERound(std::hypot(place.m21(), place.m22()) * height));

@@ -1,5 +1,5 @@
 // The pixels that a metafile is played onto. All coordinates here are pixels. A few bytes can ask for any amount of
-// painting, so each call is paid from the load's decoding budget; without budget nothing more is painted.
+// painting, so each call is paid by IEClaimWork; once the load can't pay, nothing more is painted.
 #pragma once
 
 #include "imaging/bitmap/Progress.h"
@@ -33,7 +33,7 @@ public:
     TIEMetaSurface(QImage& image, bool smooth, TProgressRec& progress);
 
     const TProgressRec& Progress() const { return fProgress; }
-    [[nodiscard]] bool Claim(double bytes) const;
+    [[nodiscard]] bool Claim(double work) const;
     [[nodiscard]] bool ClaimSaved(size_t before) const; // one more state of a player, which has saved so many
     QRect Rect() const { return fImage.rect(); }
     QRectF PaintedBounds() const { return fPainted; }

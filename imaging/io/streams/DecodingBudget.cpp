@@ -21,6 +21,24 @@ int64_t BudgetOf(int64_t fileSize)
     return int64_t(std::min({ budget, most, Endless }));
 }
 
+// Large drawings take less time for each byte than small ones.
+int64_t WorkOf(int64_t fileSize)
+{
+    const TIEIOSettings& settings = IEIOSettings();
+    const double size = double(std::max<int64_t>(fileSize, 0));
+    const double work = 2.0 * double(settings.DecodingBudgetBase) + double(settings.DecodingBudgetPerByte) * size / 2;
+    return int64_t(std::min(work, Endless));
+}
+
+bool TakeFrom(std::atomic<int64_t>& account, double amount)
+{
+    int64_t left = account;
+    while (amount >= 0 && amount <= double(left))
+        if (account.compare_exchange_weak(left, left - int64_t(amount)))
+            return true;
+    return false;
+}
+
 QString SizeText(double bytes)
 {
     return QLocale::c().formattedDataSize(int64_t(std::min(bytes, Endless)), 0);
@@ -31,15 +49,17 @@ QString SizeText(double bytes)
 TIEDecodingBudget::TIEDecodingBudget(int64_t fileSize)
     : fTotal(BudgetOf(fileSize))
     , fLeft(fTotal)
+    , fWorkLeft(WorkOf(fileSize))
 { }
 
 bool TIEDecodingBudget::Take(double bytes)
 {
-    int64_t left = fLeft;
-    while (bytes >= 0 && bytes <= double(left))
-        if (fLeft.compare_exchange_weak(left, left - int64_t(bytes)))
-            return true;
-    return false;
+    return TakeFrom(fLeft, bytes);
+}
+
+bool TIEDecodingBudget::TakeWork(double work)
+{
+    return TakeFrom(fWorkLeft, work);
 }
 
 TIEBudgetScope::TIEBudgetScope(const QIODevice& stream, TProgressRec& progress)
@@ -68,6 +88,15 @@ bool IEClaimDecoded(double bytes, const TProgressRec& progress)
                                          "decoding budget of %1.")
                               .arg(SizeText(double(budget.Total()))),
         iefkOverBudget);
+}
+
+bool IEClaimWork(double work, const TProgressRec& progress)
+{
+    TIEDecodingBudget ofEmptyFile(0);
+    return (progress.Budget ? *progress.Budget : ofEmptyFile).TakeWork(work)
+        || progress.Abort(
+            QStringLiteral("The drawing is too complex for the size of its file: it would take too long."),
+            iefkOverBudget);
 }
 
 bool IEClaimDecoded(int64_t width, int64_t height, int bitsPerPixel, const TProgressRec& progress)

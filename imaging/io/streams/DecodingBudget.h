@@ -17,10 +17,11 @@ public:
     int64_t Total() const { return fTotal; }
     int64_t Left() const { return fLeft; }
     [[nodiscard]] bool Take(double bytes); // from any thread; takes nothing when there is less
+    [[nodiscard]] bool TakeWork(double work);
 
 private:
     const int64_t fTotal;
-    std::atomic<int64_t> fLeft;
+    std::atomic<int64_t> fLeft, fWorkLeft;
 };
 
 // Stands at the beginning of a reader. While it lives, a record without a budget has that of the stream's rest; a part
@@ -40,6 +41,10 @@ private:
 // the budget of an empty file. A product of sizes from a file can't overflow in a double.
 [[nodiscard]] bool IEClaimDecoded(double bytes, const TProgressRec& progress);
 [[nodiscard]] bool IEClaimDecoded(int64_t width, int64_t height, int bitsPerPixel, const TProgressRec& progress);
+
+// The same for what takes no memory but time, as painting does: units of about 4 ns, which follow from the same
+// settings, however little memory the machine has. A small file gets some seconds.
+[[nodiscard]] bool IEClaimWork(double work, const TProgressRec& progress);
 
 // Claims the image, with its alpha plane where one is to come, and allocates it. False, and the load aborted with the
 // reason, for an impossible size, beyond the budget and without memory.

@@ -193,10 +193,12 @@ TEST(SvgReader, FaultsAreTold)
         return u"<image width='%1' height='%1' href='data:image/png;base64,%2'/>"_qs.arg(size).arg(
             png.data().toBase64());
     };
+    const QString curves = u"C9e4 0 0 9e4 9 9"_qs.repeated(2000);
     const auto budget = WithSetting(IEIOSettings().DecodingBudgetBase, 56 << 20);
     const std::pair<QString, const char*> cases[] = { { "<html/>", "no drawing" }, { Svg("< >"), "Invalid tag at 29" },
         { Svg("</rect>"), "Unexpected tag closure at 29" }, { "<svg width='5'><path d='M0", "No closure at 16" },
-        { Svg(u"<g>"_qs.repeated(100000)), "too deeply" }, { Svg(bomb), "" }, { Svg(image(4000)), "too large" } };
+        { Svg(u"<g>"_qs.repeated(100000)), "too deeply" }, { Svg(bomb), "" }, { Svg(image(4000)), "too large" },
+        { Svg(u"<path stroke='red' d='M0 0%1'/>"_qs.arg(curves)), "too complex" } };
     for (const auto& [file, reason] : cases) {
         TZidarUdIO io;
         EXPECT_FALSE(io.LoadFromBuffer(file.toUtf8(), ioSVG));
