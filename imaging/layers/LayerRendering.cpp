@@ -88,29 +88,39 @@ void ResetDecoration(TIELayerProperties& layer, bool withShadow)
     layer.Rotate = 0;
     layer.Flip = fdNone;
     layer.BorderColor = layer.FillColor = clNone;
-    layer.AlphaEdgeFeathering = 0;
+    if (withShadow || layer.IsMask)
+        layer.AlphaEdgeFeathering = 0;
     layer.InnerGlow.Enabled = layer.MaskInverted = false;
     layer.SoftShadow.Enabled &= !withShadow;
     layer.ScaleLocking = 0;
 }
 
-QImage Render(const TIELayer& layer, const QRect& part, double scale, const TIELayerScene& scene, bool withShadow)
+QImage CoverOf(
+    const TIEVSoftShadow& shadow, const TIELayer& layer, const QRect& part, double scale, const TIELayerScene& scene)
+{
+    return BlurredCover(layer, part, scale, scene, shadow.Radius, { shadow.OffsetX, shadow.OffsetY });
+}
+
+// Before its edge fades. That is what casts the shadow.
+QImage Content(const TIELayer& layer, const QRect& part, double scale, const TIELayerScene& scene)
 {
     QImage image = Drawn(layer, part.topLeft(), part.size(), scale, scene);
-    const auto coverOf = [&](const TIEVSoftShadow& shadow) {
-        return BlurredCover(layer, part, scale, scene, shadow.Radius, { shadow.OffsetX, shadow.OffsetY });
-    };
     if (layer.InnerGlow.Enabled) {
-        const QImage rim = Mapped(coverOf(layer.InnerGlow), [](int cover) { return 2 * (255 - cover); });
+        const QImage rim =
+            Mapped(CoverOf(layer.InnerGlow, layer, part, scale, scene), [](int cover) { return 2 * (255 - cover); });
         Compose(image, Tinted(rim, layer.InnerGlow), QPainter::CompositionMode_SourceAtop);
     }
+    return image;
+}
+
+QImage Faded(const TIELayer& layer, const QRect& part, double scale, const TIELayerScene& scene)
+{
+    QImage image = Content(layer, part, scale, scene);
     if (layer.AlphaEdgeFeathering > 0) { // at the edge the blurred cover is a half
         const QImage cover = BlurredCover(layer, part, scale, scene, layer.AlphaEdgeFeathering / 2.0, {});
         Compose(
             image, Mapped(cover, [](int value) { return 2 * value - 255; }), QPainter::CompositionMode_DestinationIn);
     }
-    if (layer.SoftShadow.Enabled && withShadow)
-        Compose(image, Tinted(coverOf(layer.SoftShadow), layer.SoftShadow), QPainter::CompositionMode_DestinationOver);
     return image;
 }
 
@@ -131,12 +141,16 @@ QRect IEPixelBounds(const QRectF& onPage, double scale)
 
 QImage IERenderLayer(const TIELayer& layer, const QRect& part, double scale, const TIELayerScene& scene)
 {
-    return Render(layer, part, scale, scene, true);
+    QImage image = Faded(layer, part, scale, scene);
+    if (layer.SoftShadow.Enabled)
+        Compose(image, Tinted(CoverOf(layer.SoftShadow, layer, part, scale, scene), layer.SoftShadow),
+            QPainter::CompositionMode_DestinationOver);
+    return image;
 }
 
 QImage IERenderMask(const TIELayer& mask, const QRect& part, double scale, const TIELayerScene& scene)
 {
-    const QImage drawn = Render(mask, part, scale, scene, false);
+    const QImage drawn = Faded(mask, part, scale, scene);
     QImage values = NewImage(part.size(), QImage::Format_Alpha8, 0);
     const bool byGray = mask.Bitmap() != nullptr;
     const int outside = mask.MaskOutside, invert = mask.MaskInverted ? 255 : 0;
@@ -157,8 +171,8 @@ std::unique_ptr<TIEImageLayer> IERasterizeLayer(
     const QRect part = IEPixelBounds(box, quality);
     TIEBitmap pixels;
     if (!part.isEmpty()) {
-        QImage image =
-            layer.IsMask ? IERenderMask(layer, part, quality, scene) : Render(layer, part, quality, scene, drawShadow);
+        const auto render = layer.IsMask ? IERenderMask : drawShadow ? IERenderLayer : Content;
+        QImage image = render(layer, part, quality, scene);
         if (layer.IsMask)
             image.reinterpretAsFormat(QImage::Format_Grayscale8);
         pixels.FromQImage(image);

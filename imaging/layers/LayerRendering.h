@@ -11,6 +11,6 @@ QImage IERenderLayer(const TIELayer& layer, const QRect& part, double scale = 1,
 QImage IERenderMask(const TIELayer& mask, const QRect& part, double scale = 1, const TIELayerScene& scene = {});
 
 // An upright image layer with the same identity that looks the same, with `quality` times the resolution. The shadow
-// is drawn into it, or stays a property.
+// and the faded edge are drawn into it, or stay properties.
 std::unique_ptr<TIEImageLayer> IERasterizeLayer(
     const TIELayer& layer, double quality = 1, bool drawShadow = true, const TIELayerScene& scene = {});

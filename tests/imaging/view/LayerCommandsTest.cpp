@@ -151,6 +151,18 @@ TEST(LayerCommands, UndoOfPixelsFindsItsLayerAfterItCameBack)
     EXPECT_EQ(view.Layer(1).Opacity, 0.25);
 }
 
+TEST(LayerCommands, WhatFadesAtItsEdgeKeepsItsShadowAsAnImage)
+{
+    TIEView view;
+    ASSERT_TRUE(view.CurrentBitmap().Allocate(80, 60, ie24RGB, 0xFFFFFF));
+    view.LayersAddEx(ielkShape, { 20, 15, 40, 30 }, nullptr, true, true);
+    view.Layer(1).AlphaEdgeFeathering = 15;
+    view.Layer(1).SoftShadow.Enabled = true;
+    const TIEBitmap before = Merged(view);
+    view.LayersConvertToImageLayer(1, 2);
+    EXPECT_LT(MeanDifference(before.ToQImage(), Merged(view).ToQImage()), 0.5);
+}
+
 TEST(LayerCommands, ALongHistoryIsWalkedBothWaysWithoutCopyingWhatStays)
 {
     TIEView view;
