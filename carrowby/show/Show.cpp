@@ -307,7 +307,7 @@ void TShow::Prepare()
                 if (fTickWaits)
                     Tick();
                 else
-                    PassFailureAhead();
+                    ReportFailureAhead();
             });
     }
     Q_EMIT Changed();
@@ -398,9 +398,10 @@ void TShow::Tick()
     if (fTickWaits)
         return;
     if (fPrepared->Picture.isNull()) {
-        PassFailure();
-        if (fRunning)
+        if (PassDeleted())
             ShowNextImage();
+        else
+            ReportPreparedFailure();
         return;
     }
 
@@ -458,7 +459,7 @@ void TShow::TransitionPlayerStop()
 {
     UpdateShowTimer();
     fRefresh.start();
-    QMetaObject::invokeMethod(this, &TShow::PassFailureAhead, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(this, &TShow::ReportFailureAhead, Qt::QueuedConnection);
 }
 
 void TShow::UpdateShowTimer()
@@ -469,32 +470,37 @@ void TShow::UpdateShowTimer()
         fTimer.Start(Settings().PauseInterval());
 }
 
-// Once the picture before it stands. A warning would close the open menu; the next step tells of it.
-void TShow::PassFailureAhead()
+// A show that follows its folder needs nobody to read that a picture has left that: the list is about to follow.
+bool TShow::PassDeleted()
 {
-    if (!fPrepared || !fPrepared->Picture.isNull() || TransitionRuns() || IsAsking())
+    const bool follows = fSource == ssFolders && fOptions.WatchFolderChanges;
+    if (!follows || fBroken + 1 >= fList.Count() || QFileInfo::exists(fPreparedWish.Path))
+        return false;
+    ++fBroken;
+    LoadNextImage();
+    return true;
+}
+
+// A warning would close the open menu; the next step tells of it.
+void TShow::ReportFailureAhead()
+{
+    if (!IsAsking() && !(fPrepared && fPrepared->Picture.isNull() && PassDeleted()))
+        ReportPreparedFailure();
+}
+
+// Once the picture before it stands. The next start leaves it out.
+void TShow::ReportPreparedFailure()
+{
+    if (!fPrepared || !fPrepared->Picture.isNull() || TransitionRuns())
         return;
     if (fPreparedWish != WishFor(fPreparedIndex)) // it was still being written
         return Prepare();
-    PassFailure();
-}
-
-// The show goes on with the next picture, and ends only where none can be shown.
-void TShow::PassFailure()
-{
     const TSlide failed = *std::exchange(fPrepared, std::nullopt);
-    if (++fBroken >= fList.Count()) {
-        fPreparedIndex = -1;
-        fBroken = 0;
-        Stop();
-        return Warn(failed);
-    }
-    LoadNextImage();
-    // Of a picture that has left a folder which the show follows nobody needs to read: the list is about to follow too.
-    const QFileInfo file(failed.Wish.Path);
-    const bool follows = fSource == ssFolders && fOptions.WatchFolderChanges;
-    if (!fOptions.SuppressImageLoadingWarnings && (file.exists() || !follows))
-        ShowNote(*fPlayer.window(), tr("Left out, since it can't be shown: %1").arg(file.fileName()));
+    fPreparedIndex = -1;
+    fLastImage = false;
+    ++fBroken;
+    Stop();
+    Warn(failed);
 }
 
 void TShow::Warn(const TSlide& failed)

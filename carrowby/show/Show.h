@@ -91,8 +91,9 @@ private:
     bool TransitionRuns() const;
     void TransitionPlayerStop();
     void UpdateShowTimer();
-    void PassFailureAhead();
-    void PassFailure();
+    bool PassDeleted();
+    void ReportFailureAhead();
+    void ReportPreparedFailure();
     void Warn(const TSlide& failed);
 
     TCarrowbyOptions& fOptions;

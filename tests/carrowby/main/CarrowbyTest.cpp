@@ -196,7 +196,7 @@ TEST(PictureList, AnotherOrderGoesOnFromTheSamePicture)
     EXPECT_EQ(list.Entry(list.Next(true, 0, {}).Index), "c");
 }
 
-TEST_F(Carrowby, AShowGoesOnPastBrokenFilesAsLongAsOneCanBeShown)
+TEST_F(Carrowby, ABrokenFileStopsTheShowAfterThePictureBeforeIt)
 {
     Write("ac");
     Folder.Write("show/b.png", "no picture");
@@ -204,15 +204,12 @@ TEST_F(Carrowby, AShowGoesOnPastBrokenFilesAsLongAsOneCanBeShown)
     Options().Step = 10;
     Options().Delay = 20;
     EXPECT_EQ(Play(">"), "a");
-    WaitForPicture([](const QImage& shown) { return shown.pixelColor(5, 5) == Qt::red; });
-    EXPECT_EQ(Play(">>>"), "cac");
-    EXPECT_EQ(Messages.Texts, QStringList());
-
-    Folder.Write("show/a.png", "no picture");
-    QFile::remove(Entry('c'));
-    Run("ChangeNextImage");
-    EXPECT_TRUE(WaitFor([&] { return !Messages.Texts.isEmpty(); }));
+    ASSERT_TRUE(WaitFor([&] { return !Messages.Texts.isEmpty(); }));
+    EXPECT_TRUE(Messages.Texts[0].startsWith("Sorry, image is not valid"));
     EXPECT_FALSE(Show().Running());
+    EXPECT_EQ(Form->Player().Display().pixelColor(5, 5), Qt::red);
+    EXPECT_EQ(Show().SelectedPath(), Folder.Path("show/a.png"));
+    EXPECT_EQ(Play(">"), "c");
 }
 
 TEST_F(Carrowby, ADeletedPictureIsMissedWhenItsTurnComes)
@@ -226,6 +223,8 @@ TEST_F(Carrowby, ADeletedPictureIsMissedWhenItsTurnComes)
     QTest::qWait(800);
     EXPECT_TRUE(Messages.Texts.isEmpty());
     EXPECT_TRUE(Show().Running());
+    EXPECT_EQ(Play(">"), ".");
+    EXPECT_EQ(Messages.Texts.size(), 1);
     EXPECT_EQ(Play(">"), "c");
 }
 
@@ -252,7 +251,8 @@ TEST_F(Carrowby, ThePauseBringsTheNextPictureHoweverLongItIs)
     EXPECT_TRUE(Messages.Texts.isEmpty());
     EXPECT_TRUE(Show().Running());
     Form->Commands().Menu("PopupMenu1").close();
-    EXPECT_TRUE(WaitFor([&] { return Seen == "aba"; }, 10000));
+    EXPECT_TRUE(WaitFor([&] { return Messages.Texts.size() == 1; }));
+    EXPECT_FALSE(Show().Running());
 }
 
 TEST_F(Carrowby, TurningAPictureSkipsNone)
