@@ -19,6 +19,7 @@
 
 #include <QCloseEvent>
 #include <QSessionManager>
+#include <QTimer>
 
 namespace {
 
@@ -89,9 +90,19 @@ void TProgramForm::OpenAgain(const QStringList&)
 
 bool TProgramForm::FormCloseQuery()
 {
-    return !LongWorkRunning()
-        || Confirm(
-            this, tr("Close"), tr("Work on files is still going on. Stop it and close?"), {}, tr("&Stop and Close"));
+    constexpr int LookAgain = 100; // milliseconds
+    if (!LongWorkRunning())
+        return true;
+    bool hasEnded = false; // meanwhile, and nothing is left to ask
+    QTimer look;
+    look.callOnTimeout([&hasEnded] {
+        if (QWidget* question = LongWorkRunning() ? nullptr : QApplication::activeModalWidget())
+            hasEnded = question->close();
+    });
+    look.start(LookAgain);
+    return Confirm(
+               this, tr("Close"), tr("Work on files is still going on. Stop it and close?"), {}, tr("&Stop and Close"))
+        || hasEnded;
 }
 
 void TProgramForm::AskForSession(QSessionManager& session)
