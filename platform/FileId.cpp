@@ -36,6 +36,11 @@ bool IsSameToSystem(const TFileId& a, const TFileId& b)
         && a.Created / exactness == b.Created / exactness && (a.Number == b.Number || !lasts);
 }
 
+TFileStamp StampFrom(const struct stat& facts)
+{
+    return { facts.st_dev, facts.st_ino, facts.st_size, facts.st_mtim.tv_sec * 1'000'000'000 + facts.st_mtim.tv_nsec };
+}
+
 // The first version of each file that was saved anew.
 class TVersions
 {
@@ -133,6 +138,18 @@ TFile IEFileAt(const QString& path)
     return { path, IEIdOfFile(path) };
 }
 
+bool TFileStamp::IsOf(const TFileId& file) const
+{
+    return Size < 0 || !file.Exists() || file.IsLink || !file.NumberLasts
+        || (Device == file.Volume && File == file.Number);
+}
+
+TFileStamp IEStampOfFile(int descriptor)
+{
+    struct stat facts;
+    return fstat(descriptor, &facts) == 0 ? StampFrom(facts) : TFileStamp();
+}
+
 TFileStamp IEStampOfFile(const QString& path)
 {
     return IEStampOfFile(QFile::encodeName(path));
@@ -141,7 +158,5 @@ TFileStamp IEStampOfFile(const QString& path)
 TFileStamp IEStampOfFile(const QByteArray& path)
 {
     struct stat facts;
-    if (stat(path.constData(), &facts) != 0)
-        return {};
-    return { facts.st_dev, facts.st_ino, facts.st_size, facts.st_mtim.tv_sec * 1'000'000'000 + facts.st_mtim.tv_nsec };
+    return stat(path.constData(), &facts) == 0 ? StampFrom(facts) : TFileStamp();
 }

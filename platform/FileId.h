@@ -54,7 +54,10 @@ struct TFileStamp
     qint64 Time = 0; // nanoseconds since 1970, when it was last written to
 
     bool operator==(const TFileStamp&) const = default;
+    bool IsOfSameFile(const TFileStamp& other) const { return Device == other.Device && File == other.File; }
+    bool IsOf(const TFileId& file) const; // true also where nobody can tell
 };
 
+[[nodiscard]] TFileStamp IEStampOfFile(int descriptor); // of what is open, whoever has its name by now
 [[nodiscard]] TFileStamp IEStampOfFile(const QString& path);
 [[nodiscard]] TFileStamp IEStampOfFile(const QByteArray& path);

@@ -114,17 +114,21 @@ TSlide PrepareSlide(const TSlideWish& wish, const std::atomic<bool>& stop)
 try {
     TSlide slide;
     slide.Wish = wish;
-    slide.File = TPictureFile(wish.Path);
     const TIEMemoryTurn turn(stop);
     TZidarUdIO io;
     io.OnProgress = [&](int) {
         if (stop)
             io.Abort();
     };
-    io.Params().SetWidth(SizeToDecode(wish).width());
-    io.Params().SetHeight(SizeToDecode(wish).height());
-    io.Params().JPEG_Scale = ioJPEG_AUTOCALC;
-    if (!io.LoadFromFile(wish.Path, true) || io.IEBitmap()->Width() == 0 || stop)
+    bool isLoaded = false;
+    slide.File = TPictureFile::With(wish.Path, [&] {
+        io.Params().SetWidth(SizeToDecode(wish).width());
+        io.Params().SetHeight(SizeToDecode(wish).height());
+        io.Params().JPEG_Scale = ioJPEG_AUTOCALC;
+        isLoaded = io.LoadFromFile(wish.Path, true);
+        return io.Params().FileStamp;
+    });
+    if (!isLoaded || io.IEBitmap()->Width() == 0 || stop)
         return Failed(wish, io.Error());
     Fit(slide, *io.IEBitmap(), io.Params());
     slide.DominantColor = MeasureColor(slide.Picture, wish.Measure);

@@ -5,6 +5,7 @@
 #include "controls/imageview/ImageView.h"
 #include "controls/imageview/PictureLoader.h"
 #include "imaging/bitmap/GlobalSettings.h"
+#include "imaging/io/hub/IO.h"
 
 #include <QKeyEvent>
 #include <QScreen>
@@ -43,6 +44,7 @@ bool TZoomViewForm::Load(const TShown& picture)
     const bool loaded =
         PictureLoader().Load(*fView, { .Path = picture.Path, .Upright = picture.Upright, .InShape = true });
     fShown = loaded ? picture : TShown();
+    fShown.Stamp = fView->IO().Params().FileStamp;
     fView->setAccessibleName(fShown.Path.section('/', -1));
     if (!loaded)
         fView->Blank();

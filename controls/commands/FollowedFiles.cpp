@@ -107,6 +107,8 @@ struct TFollowedFiles::TState
         if (given.IsThere())
             return given;
         TFile now { PathOfHeld(handle), given.Id };
+        for (QString before; !now.IsThere() && now.Path != before;) // it may have another name since the system told
+            before = std::exchange(now.Path, PathOfHeld(handle));
         if (!now.IsThere()) // an earlier command has saved it anew, and then somebody has renamed it
             now.Path = NewPath(given.Path, MovedFiles().Since(MovesBefore));
         const bool isBackup = IsBackupName(now.Path, given.Path) && IEIdOfFile(given.Path).Exists(); // of a new version

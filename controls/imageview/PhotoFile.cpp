@@ -25,12 +25,13 @@ int ReductionOf(const TIOParams& params)
 
 } // namespace
 
-TPhotoFile::TCopy TPhotoFile::CopyOf(const TIOParams& params, const TPictureWish& wish, const TFileStamp& stamp)
+TPhotoFile::TCopy TPhotoFile::CopyOf(const TIOParams& params, const TPictureWish& wish)
 {
     const int reduction = ReductionOf(params);
     if (reduction == 1)
         return {};
-    const std::shared_ptr<TPhotoFile> file = Shared({ stamp, wish.Upright, wish.Quarters, params.EnableCMS }, params);
+    const std::shared_ptr<TPhotoFile> file =
+        Shared({ params.FileStamp, wish.Upright, wish.Quarters, params.EnableCMS }, params);
     file->MovedTo(wish.Path);
     return { file, reduction };
 }
@@ -131,7 +132,7 @@ TPhotoFile::TPixelsPtr TPhotoFile::Read(const QRect& stored, const std::atomic<b
         return fPath;
     }();
     io.LoadFromFile(path, true); // of a damaged file, what there is
-    if (dropped || IEStampOfFile(path) != fKey.Stamp || io.Params().EnableCMS != fKey.ManagesColors)
+    if (dropped || io.Params().FileStamp != fKey.Stamp || io.Params().EnableCMS != fKey.ManagesColors)
         return nullptr;
     if (fKey.Upright)
         IEApplyEXIFOrientation(pixels->Bitmap, io.Params().EXIF_Orientation);

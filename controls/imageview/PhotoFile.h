@@ -39,7 +39,7 @@ public:
         std::shared_ptr<TPhotoFile> File; // null when the copy is no smaller
         int Reduction = 1; // so many pixels on a side became one
     };
-    static TCopy CopyOf(const TIOParams& params, const TPictureWish& wish, const TFileStamp& stamp); // read with them
+    static TCopy CopyOf(const TIOParams& params, const TPictureWish& wish); // read with them
 
     QSize Size() const { return QRectF(fPlaces.mapRect(QRectF({}, fStored))).size().toSize(); }
     QRect PlaceOfCopy(int reduction) const; // its last pixels may reach beyond the photo

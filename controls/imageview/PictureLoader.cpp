@@ -46,7 +46,6 @@ struct TPictureLoader::TPicture
                 report(percent);
         };
         try {
-            Stamp = IEStampOfFile(Wish.Path);
             Complete = Read() || (IO.Failure().Kind == iefkNoMemory && mayTryAgain() && Read());
         } catch (const std::exception&) { // too little memory to turn it
             Complete = false;
@@ -69,7 +68,7 @@ struct TPictureLoader::TPicture
     }
     void LookAt(const TPhotoLook& look, bool onlyParts, const std::atomic<bool>& stopped)
     {
-        fPhoto = look.Part.isEmpty() ? nullptr : TPhotoFile::CopyOf(IO.Params(), Wish, Stamp).File;
+        fPhoto = look.Part.isEmpty() ? nullptr : TPhotoFile::CopyOf(IO.Params(), Wish).File;
         if (fPhoto && (fPhoto->GivesParts() || !onlyParts))
             fPhoto->ReadFor(look, stopped);
     }
@@ -138,7 +137,6 @@ struct TPictureLoader::TPicture
     }
 
     const TPictureWish Wish;
-    TFileStamp Stamp; // taken by the thread that decodes: a network volume may never answer
     TState State = Waiting; // guarded by the loader, as what is there of the photo:
     TPhotoLook Look;
     TZidarUdIO IO;
@@ -214,6 +212,11 @@ std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::Decode(
     return picture;
 }
 
+const TFileStamp& TPictureLoader::FileOf(const TPicture& picture)
+{
+    return picture.IO.Params().FileStamp;
+}
+
 bool TPictureLoader::Show(TIEView& view, const std::shared_ptr<TPicture>& picture)
 {
     view.IONotify(ieftBeforeLoad);
@@ -234,7 +237,7 @@ bool TPictureLoader::Show(TIEView& view, const std::shared_ptr<TPicture>& pictur
 
 bool TPictureLoader::Show(TZidarUdView& view, const std::shared_ptr<TPicture>& picture)
 {
-    view.ExpectPhoto(TPhotoFile::CopyOf(picture->IO.Params(), picture->Wish, picture->Stamp));
+    view.ExpectPhoto(TPhotoFile::CopyOf(picture->IO.Params(), picture->Wish));
     return Show(static_cast<TIEView&>(view), picture);
 }
 
@@ -243,8 +246,8 @@ std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::DecodedAhead(
     const TPictureWish& wish, const std::atomic<bool>& stopped)
 {
     std::shared_ptr<TPicture> picture = Take(wish);
-    const bool serves =
-        picture && picture->WaitForEnd(stopped) && picture->Serves(wish) && picture->Stamp == IEStampOfFile(wish.Path);
+    const bool serves = picture && picture->WaitForEnd(stopped) && picture->Serves(wish)
+        && FileOf(*picture) == IEStampOfFile(wish.Path);
     return serves ? picture : nullptr;
 }
 

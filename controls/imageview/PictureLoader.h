@@ -58,6 +58,8 @@ public:
         const TPictureWish& wish, const std::atomic<bool>& stopped, const TPhotoLook& look = {});
     bool Show(TIEView& view, const std::shared_ptr<TPicture>& picture);
     bool Show(TZidarUdView& view, const std::shared_ptr<TPicture>& picture);
+    // That was read: another one may have got the name in the moment before.
+    static const TFileStamp& FileOf(const TPicture& picture);
 
     QString Error() const { return fError; } // why the last load failed, for people
 

@@ -187,7 +187,10 @@ void TMDIChild::LoadFromFile(const QString& path, QWidget* window)
     if (!QFileInfo(path).isFile())
         Fail(QFileInfo(path).isDir() ? tr("This is a folder.") : tr("There is no such file."));
     SetFileName(path);
-    LoadImage(path, window);
+    fFile = TPictureFile::With(path, [&] {
+        LoadImage(path, window);
+        return IO().Params().FileStamp;
+    });
     int pages = 1;
     const auto count = [&](TWorker&) { pages = IEGetFileFramesCount(path); };
     if (!WaitWithProgress(window ? window : this, tr("Loading %1").arg(ShortName()), count))

@@ -2,13 +2,31 @@
 
 #include "suite/metadata/StoredImage.h"
 
+#include <QFile>
+
 TPictureFile::TPictureFile(const QString& path)
     : fPath(path)
     , fWatch(path.isEmpty() ? nullptr : WatchNames({ path }))
     , fMoves(MovedFiles().Count())
-    , fStamp(IEStampOfFile(path))
-    , fImageData(path.isEmpty() ? QByteArray() : StoredImageOf(path))
-{ }
+{
+    if (path.isEmpty())
+        return;
+    QFile file(path);
+    fImageData = StoredImageOf(file);
+    fStamp = IEStampOfFile(file.handle());
+}
+
+TPictureFile TPictureFile::With(const QString& path, const std::function<TFileStamp()>& read)
+{
+    constexpr int MostTimes = 10; // there may be no end to that
+    for (int times = 1;; ++times) {
+        const TPictureFile file(path);
+        const TFileStamp opened = read();
+        const bool isKnown = opened.Size >= 0 && file.fStamp.Size >= 0; // an entry of an archive isn't
+        if (!isKnown || opened.IsOfSameFile(file.fStamp) || times == MostTimes)
+            return file;
+    }
+}
 
 bool TPictureFile::IsUntouched() const
 {
@@ -17,7 +35,8 @@ bool TPictureFile::IsUntouched() const
 
 bool TPictureFile::IsIn(const QString& path) const
 {
-    return !fImageData.isEmpty() && (IEStampOfFile(path) == fStamp || StoredImageOf(path) == fImageData);
+    QFile file(path);
+    return !fImageData.isEmpty() && (IEStampOfFile(path) == fStamp || StoredImageOf(file) == fImageData);
 }
 
 // Moves that were done before the picture was read, or found, don't concern it.

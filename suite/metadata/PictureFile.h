@@ -6,11 +6,15 @@
 #include "controls/commands/MovedFiles.h"
 #include "platform/FileId.h"
 
+#include <functional>
+
 class TPictureFile
 {
 public:
     TPictureFile() = default; // none
     explicit TPictureFile(const QString& path); // make it before the picture is read
+    // Has `read` read the picture, which answers what it has opened: that very file, also while others exchange names.
+    static TPictureFile With(const QString& path, const std::function<TFileStamp()>& read);
 
     const QString& Path() const { return fPath; }
 

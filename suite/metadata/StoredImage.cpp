@@ -87,9 +87,8 @@ TStoredImage FindInTiff(QFile& file)
 
 } // namespace
 
-QByteArray StoredImageOf(const QString& path)
+QByteArray StoredImageOf(QFile& file)
 {
-    QFile file(path);
     if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
         return {};
     TStoredImage image;

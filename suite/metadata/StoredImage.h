@@ -3,8 +3,8 @@
 
 #include <QByteArray>
 
-class QString;
+class QFile;
 
 // Their length and a digest of parts of them; empty when the file can't be read. It takes a moment for any size. Of
 // formats whose metadata aren't told apart, and of files with several pages, everything counts.
-QByteArray StoredImageOf(const QString& path);
+QByteArray StoredImageOf(QFile& file); // which it opens

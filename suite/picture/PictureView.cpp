@@ -99,14 +99,19 @@ void TPictureView::ReadAgain()
 }
 
 // A picture that is read again stays in sight until then, as sharp, and keeps its zoom and place.
-void TPictureView::Read()
+// Again where another file has got the name before it was opened.
+void TPictureView::Read(int times)
 {
+    constexpr int MostTimes = 10; // there may be no end to that
     fStamp = IEStampOfFile(Path());
     fId = IEIdOfFile(Path());
-    const auto show = [this, stamp = fStamp, clock = StartedClock()](
-                          const std::shared_ptr<TPictureLoader::TPicture>& picture) {
+    const auto show = [=, this, clock = StartedClock()](const std::shared_ptr<TPictureLoader::TPicture>& picture) {
+        const TFileStamp &file = PictureLoader().FileOf(*picture), now = IEStampOfFile(Path());
+        const bool isAnother = !file.IsOf(fId) || (now.Size >= 0 && !file.IsOfSameFile(now));
+        if (isAnother && times < MostTimes)
+            return Read(times + 1);
+        fStamp = isAnother ? TFileStamp() : file; // the next change of the folder tries again
         const TIEPaintLock lock(*this);
-        fShown = stamp;
         const bool isNew = std::exchange(fIsLoading, false) || IsEmpty();
         fAsksVolume.stop();
         fNote.clear();
@@ -167,13 +172,13 @@ void TPictureView::ShowSameAs(TPictureView& other)
 {
     const TIEPaintLock lock(*this);
     StopReading();
-    std::tie(fWish, fStamp, fId, fShown, fNote, fError) =
-        std::tie(other.fWish, other.fStamp, other.fId, other.fShown, other.fNote, other.fError);
+    std::tie(fWish, fStamp, fId, fNote, fError) =
+        std::tie(other.fWish, other.fStamp, other.fId, other.fNote, other.fError);
     if (!Path().isEmpty())
         WatchFolder();
     CurrentBitmap().AssignEx(other.CurrentBitmap());
     IO().AssignParams(other.IO());
-    ExpectPhoto(TPhotoFile::CopyOf(IO().Params(), fWish, fShown));
+    ExpectPhoto(TPhotoFile::CopyOf(IO().Params(), fWish));
     IOBitmapChanged();
     FitPicture();
     Q_EMIT PictureChanged();
@@ -240,8 +245,12 @@ void TPictureView::WatchFolder()
 void TPictureView::FollowFile()
 {
     MovedFiles().Tell({}); // what is known by now: else another file may have the name
-    if (Path().isEmpty() || !VolumeAnswers(Path()))
-        return;
+    if (!Path().isEmpty() && VolumeAnswers(Path()))
+        ReadNew();
+}
+
+void TPictureView::ReadNew()
+{
     if (const TFileStamp stamp = IEStampOfFile(Path()); stamp == fStamp || stamp.Size < 0)
         return;
     const TIEPaintLock lock(*this);
@@ -258,6 +267,7 @@ void TPictureView::FollowMoves(const TFileMoves& moves)
     PhotoMovedTo(path);
     WatchFolder();
     Q_EMIT PictureChanged();
+    ReadNew(); // among many moves, some may have been done before
 }
 
 // ---- Turning
@@ -314,7 +324,7 @@ void TPictureView::EndTurn(TTurning& turning)
         fWish = turning.Before;
     if (std::exchange(fIsLoading, false))
         fNote = turning.Note;
-    ExpectPhoto(TPhotoFile::CopyOf(IO().Params(), fWish, fShown));
+    ExpectPhoto(TPhotoFile::CopyOf(IO().Params(), fWish));
     Update();
     fZoom->FollowView();
     if (turning.WasReading)

@@ -59,7 +59,8 @@ Q_SIGNALS:
 
 private:
     void TellReaders();
-    void Read();
+    void Read(int times = 1);
+    void ReadNew(); // where its name has another file or version now
     void ShowLoading();
     void StopReading();
     void GiveUpWithVolume();
@@ -77,7 +78,6 @@ private:
     TPictureWish fWish;
     TFileStamp fStamp;
     TFileId fId; // when it was read
-    TFileStamp fShown; // of the file whose picture stands while a newer one is read
     TFolderWatch fWatch;
     QString fWatched;
     QString fNote, fError;

@@ -57,9 +57,12 @@ TCompareSide::TCompareSide(TCommands& commands, int number)
 
 TCompareSide::TPicture TCompareSide::Read(const QString& path, bool upright, TWorker& worker)
 {
-    TPicture picture { IEStampOfFile(path), TPictureFile(path), nullptr };
-    picture.Image = PictureLoader().Decode(
-        { .Path = path, .Upright = upright, .RawInHalf = false, .InShape = true }, worker.StopFlag());
+    const TPictureWish wish { .Path = path, .Upright = upright, .RawInHalf = false, .InShape = true };
+    TPicture picture;
+    picture.File = TPictureFile::With(path, [&] {
+        picture.Image = PictureLoader().Decode(wish, worker.StopFlag());
+        return picture.Stamp = picture.Image ? PictureLoader().FileOf(*picture.Image) : TFileStamp();
+    });
     return picture;
 }
 
@@ -92,7 +95,7 @@ void TCompareSide::ExpectNew()
 
 bool TCompareSide::Expects(const TPicture& picture) const
 {
-    return picture.File.Path() == Path() && picture.Stamp.Device == fStamp.Device && picture.Stamp.File == fStamp.File;
+    return picture.File.Path() == Path() && picture.Stamp.IsOfSameFile(fStamp);
 }
 
 bool TCompareSide::Find()

@@ -217,8 +217,12 @@ void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& si
             TPictureFile before = left;
             const bool isFound = before.Find(); // else it is a new version of the picture, or gone
             const QString now = isShown && isFound ? before.Path() : path;
-            TRead read { TPictureFile(now), before, std::make_shared<TImageRecord>(now) };
-            return read;
+            TRecord record;
+            const TPictureFile file = TPictureFile::With(now, [&] {
+                record = std::make_shared<TImageRecord>(now);
+                return record->Params().FileStamp;
+            });
+            return TRead { file, before, record };
         },
         [this, size](TRead read) {
             const bool isSameFile = read.File.Path() == read.Left.Path();

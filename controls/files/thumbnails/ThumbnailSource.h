@@ -2,6 +2,7 @@
 #pragma once
 
 #include "controls/files/disk/FileEntry.h"
+#include "platform/FileId.h"
 
 #include <QImage>
 
@@ -23,6 +24,7 @@ struct TThumbnail
     QImage Image; // fits the box; null when the picture can't be read
     TPictureFacts Facts;
     QString Error; // empty: fine
+    TFileStamp File = {}; // that it was read from
 };
 
 using TThumbnailSource = std::function<TThumbnail(const TThumbnailRequest& request, const std::atomic<bool>& stopped)>;

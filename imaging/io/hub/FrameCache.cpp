@@ -25,22 +25,17 @@ void ReadAll(TIEFrameCache& frames, QIODevice& stream, const TIOParams& options,
 
 } // namespace
 
-TIEFrameCache::TIEFrameCache(const QString& path, std::unique_ptr<TIEFrameReader> reader)
+TIEFrameCache::TIEFrameCache(const QString& path, const TFileStamp& stamp, std::unique_ptr<TIEFrameReader> reader)
     : Reader(std::move(reader))
     , fPath(path)
-    , fStamp(IEStampOfFile(path))
+    , fStamp(stamp)
 { }
 
-bool TIEFrameCache::IsOf(const QString& path) const
-{
-    return path == fPath && IEStampOfFile(path) == fStamp;
-}
-
 // Those of the frame before, as long as nobody writes to the file.
-std::shared_ptr<TIEFileNotes> TZidarUdIO::NotesOf(const QString& fileName)
+std::shared_ptr<TIEFileNotes> TZidarUdIO::NotesOfFile()
 {
     const bool isFurtherFrame = fSeeking || Params().ImageIndex > 0;
-    const TFileStamp stamp = isFurtherFrame ? IEStampOfFile(fileName) : TFileStamp();
+    const TFileStamp stamp = isFurtherFrame ? Params().FileStamp : TFileStamp();
     if (!isFurtherFrame || !fNotes || stamp != fNotesStamp)
         fNotes = std::make_shared<TIEFileNotes>();
     fNotesStamp = stamp;
@@ -60,8 +55,9 @@ void TZidarUdIO::ReadCachedFrame(QIODevice& stream, const QString& fileName, TIE
             fView->IOMoveCurrentLayer(params.GIF_XPos, params.GIF_YPos);
         return;
     }
-    if (!fFrameCache || !fFrameCache->IsOf(fileName))
-        fFrameCache = std::make_unique<TIEFrameCache>(fileName, IECodecSlotsOf(ioGIF).MakeFrameReader());
+    if (!fFrameCache || !fFrameCache->IsOf(fileName, params.FileStamp))
+        fFrameCache =
+            std::make_unique<TIEFrameCache>(fileName, params.FileStamp, IECodecSlotsOf(ioGIF).MakeFrameReader());
     if (GIFFrameCaching != iefcAllFrames || !fView) {
         fFrameCache->Reader->Read(stream, bitmap, params, progress);
     } else {

@@ -7,9 +7,9 @@
 class TIEFrameCache
 {
 public:
-    TIEFrameCache(const QString& path, std::unique_ptr<TIEFrameReader> reader);
+    TIEFrameCache(const QString& path, const TFileStamp& stamp, std::unique_ptr<TIEFrameReader> reader);
 
-    bool IsOf(const QString& path) const;
+    bool IsOf(const QString& path, const TFileStamp& stamp) const { return path == fPath && stamp == fStamp; }
 
     const std::unique_ptr<TIEFrameReader> Reader;
     TIEMultiBitmap All; // every picture, once it was asked for

@@ -27,6 +27,7 @@
 
 #include <thread>
 
+class QFile;
 class TSafeFile;
 class TIEMetafile;
 class TMetafile;
@@ -352,6 +353,7 @@ private:
     bool LoadFromVideo(TIEOpenVideo* video, int frameIndex);
     int SeekIndex(TIEIOSeekDestination destination, const QString& fileName);
 
+    bool Open(QFile& file); // to read it; false: refused
     bool Refuse(const QString& error = {}, TIEFailureKind kind = iefkOther); // ends work that hasn't begun
     bool Commit(TSafeFile& file, bool isWritten);
     const TIEFileFormatInfo* FormatToRead(int fileType); // nullptr: refused
@@ -376,7 +378,7 @@ private:
     bool CloseDocument(std::shared_ptr<TIEOpenDocument> document);
     void Print(const TIEPrintCanvas* canvas, const std::function<void(const TIEPrintCanvas&)>& print);
     const TIELayerList* LayersToSave(int fileType) const; // nullptr: the bitmap alone
-    std::shared_ptr<TIEFileNotes> NotesOf(const QString& fileName);
+    std::shared_ptr<TIEFileNotes> NotesOfFile();
     void ReadCachedFrame(QIODevice& stream, const QString& fileName, TIEBitmap& bitmap, TProgressRec& progress);
     template <typename Target> int PutFrame(Target& target, int fileType, bool replace);
     void ResetModified(bool allLayers);

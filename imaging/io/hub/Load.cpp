@@ -79,6 +79,15 @@ const TIEFileFormatInfo* TZidarUdIO::FormatToRead(int fileType)
     return nullptr;
 }
 
+bool TZidarUdIO::Open(QFile& file)
+{
+    Params().FileStamp = {};
+    if (!IEOpenForReading(file, Progress()))
+        return Refuse();
+    Params().FileStamp = IEStampOfFile(file.handle());
+    return true;
+}
+
 bool TZidarUdIO::LoadFromFile(const QString& fileName, bool checkUnknown)
 {
     const int byExtension = IEExtensionToFileType(FileOf(fileName));
@@ -115,11 +124,11 @@ bool TZidarUdIO::LoadFromFile(const QString& fileName, int fileType)
     if (FileOf(fileName) != frame.Path)
         return LoadFromFileZIP(frame.Path);
     QFile file(frame.Path);
-    if (!IEOpenForReading(file, Progress()))
-        return Refuse();
+    if (!Open(file))
+        return false;
     if (fileType == ioUnknown || (WicFastLoading && IsFastLoaded(fileType)))
         fileType = IEFileTypeOfFile(file, frame.Path, ieftContent);
-    const TIEFileNotesScope notes(file, NotesOf(frame.Path));
+    const TIEFileNotesScope notes(file, NotesOfFile());
     return Load(file, frame.Path, fileType);
 }
 
@@ -144,6 +153,7 @@ bool TZidarUdIO::LoadFromStream(QIODevice& stream, int fileType)
             fileType || AsyncRunning() ? fileType : DetectFileFormat(stream)))
         return true;
     const TIEIOOperation operation(*this);
+    Params().FileStamp = {};
     if (fileType == ioUnknown || (WicFastLoading && IsFastLoaded(fileType)))
         fileType = DetectFileFormat(stream);
     QByteArray data;
@@ -194,8 +204,8 @@ bool TZidarUdIO::LoadJpegFromFileCRW(const QString& fileName)
 {
     const TIEIOOperation operation(*this);
     QFile file(fileName);
-    if (!IEOpenForReading(file, Progress()))
-        return Refuse();
+    if (!Open(file))
+        return false;
     TIEBitmap& bitmap = CheckAttachedBitmap(false);
     const TIEIOWork work(*this, ieftBeforeLoad);
     Params().ResetInfo();
@@ -309,9 +319,9 @@ bool TZidarUdIO::ParamsFromFile(const QString& fileName, int fileType)
     if (frame.Index >= 0)
         Params().SetImageIndex(frame.Index);
     QFile file(frame.Path);
-    if (!IEOpenForReading(file, Progress())) {
+    if (!Open(file)) {
         Params().FileType = ioUnknown;
-        return Refuse();
+        return false;
     }
     if (fileType == ioUnknown)
         fileType = IEFileTypeOrVideo(frame.Path, IEFileTypeOfFile(file, frame.Path, ieftContentFirst));

@@ -22,8 +22,8 @@ bool TZidarUdIO::ImportMetafile(
         return true;
     const TIEIOOperation operation(*this);
     QFile file(fileName);
-    if (!IEOpenForReading(file, Progress()))
-        return Refuse();
+    if (!Open(file))
+        return false;
     return Import(TIEMetafile(file, Progress()), fileName, { width, height, withAlpha, backgroundFill, maintainAR });
 }
 

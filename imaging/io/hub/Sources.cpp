@@ -17,7 +17,7 @@ bool TZidarUdIO::LoadFromFilePDF(const QString& fileName, int width, int height,
     const TIEIOOperation operation(*this);
     QFile file(fileName);
     TIEPDFSource pages({ width, height }, password);
-    return IEOpenForReading(file, Progress()) ? LoadFrame(pages, file, fileName, ioPDF) : Refuse();
+    return Open(file) && LoadFrame(pages, file, fileName, ioPDF);
 }
 
 bool TZidarUdIO::LoadFromStreamPDF(QIODevice& stream, int width, int height, const QString& password)
@@ -44,11 +44,12 @@ bool TZidarUdIO::LoadFromFileZIP(const QString& fileName, int fileIndex, const Q
     const TIEIOOperation operation(*this);
     const TIEArchivePath path = IESplitArchivePath(fileName);
     QFile file(path.File);
-    if (!IEOpenForReading(file, Progress()))
-        return Refuse();
-    if (!fArchiveCache || !fArchiveCache->IsOf(path.File) || !password.isEmpty())
+    if (!Open(file))
+        return false;
+    const TFileStamp& stamp = Params().FileStamp;
+    if (!fArchiveCache || !fArchiveCache->IsOf(path.File, stamp) || !password.isEmpty())
         fArchiveCache =
-            std::make_unique<TIEFrameCache>(path.File, std::make_unique<TIEArchiveSource>(path.File, password));
+            std::make_unique<TIEFrameCache>(path.File, stamp, std::make_unique<TIEArchiveSource>(path.File, password));
     return LoadEntry(static_cast<TIEArchiveSource&>(*fArchiveCache->Reader), file, fileName, path.Entry, fileIndex);
 }
 

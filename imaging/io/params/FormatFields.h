@@ -3,6 +3,7 @@
 
 #include "imaging/bitmap/Pixels.h"
 #include "imaging/io/registry/ParamTypes.h"
+#include "platform/FileId.h"
 
 #include <QDateTime>
 #include <QRect>
@@ -16,6 +17,7 @@
 struct TIOCommonFields
 {
     QString Filename; // of the file read or written
+    TFileStamp FileStamp; // of the one that was opened to read it, whoever has its name by now
     int FileType = 0; // TIEFileType of the file read or written
     int Width = 0; // pixels of the image read; readers write the field, callers who want another size SetWidth()
     int Height = 0;

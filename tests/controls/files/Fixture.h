@@ -8,6 +8,11 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <cstdio>
+#include <fcntl.h>
+#include <thread>
+
 inline bool WaitFor(const std::function<bool()>& condition, int milliseconds = 60000)
 {
     QElapsedTimer clock;
@@ -16,6 +21,27 @@ inline bool WaitFor(const std::function<bool()>& condition, int milliseconds = 6
             return false;
     return true;
 }
+
+// Another program that exchanges two names all the time.
+class TExchange
+{
+public:
+    TExchange(const QString& one, const QString& other)
+        : fThread([this, one = QFile::encodeName(one), other = QFile::encodeName(other)] {
+            while (!fIsOver)
+                renameat2(AT_FDCWD, one.constData(), AT_FDCWD, other.constData(), RENAME_EXCHANGE);
+        })
+    { }
+    ~TExchange()
+    {
+        fIsOver = true;
+        fThread.join();
+    }
+
+private:
+    std::atomic<bool> fIsOver = false;
+    std::thread fThread;
+};
 
 class TTestFolder
 {

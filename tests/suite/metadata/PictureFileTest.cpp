@@ -42,6 +42,27 @@ TEST(PictureFile, IsKnownByMoreThanItsName)
     }
 }
 
+TEST(PictureFile, IsTheOneThatWasReadThoughOthersExchangeNames)
+{
+    const TTestFolder folder;
+    const QString one = folder.WritePicture("1.png", { 40, 30 }, Qt::green),
+                  other = folder.WritePicture("2.png", { 40, 30 }, Qt::blue);
+    for (int i = 0; i < 10; ++i) {
+        QImage picture;
+        TPictureFile file;
+        {
+            const TExchange names(one, other);
+            file = TPictureFile::With(one, [&] {
+                QFile opened(one);
+                EXPECT_TRUE(opened.open(QIODevice::ReadOnly) && picture.load(&opened, "png"));
+                return IEStampOfFile(opened.handle());
+            });
+        }
+        if (file.Find()) // so many moves may be forgotten
+            ASSERT_EQ(picture.pixelColor(5, 5), QImage(file.Path()).pixelColor(5, 5)) << i;
+    }
+}
+
 TEST(PictureFile, FollowsOnlyMovesThatCameAfterItWasRead)
 {
     const TTestFolder folder;

@@ -240,7 +240,7 @@ TEST(PictureView, ARawFileThatCantBeReadSmallerIsShownWhole)
     params.FileType = ioRAW;
     params.RAW_HalfSize = true;
     std::tie(params.OriginalWidth, params.OriginalHeight) = std::pair(100, 80);
-    view.ExpectPhoto(TPhotoFile::CopyOf(params, {}, {}));
+    view.ExpectPhoto(TPhotoFile::CopyOf(params, {}));
     view.Update();
     EXPECT_EQ(view.Picture(), image);
     EXPECT_EQ(view.Reduction(), 1);
@@ -346,6 +346,26 @@ TEST(PictureView, ShowsTheFileThatHasTheNameNow)
     ASSERT_TRUE(view.Load({ folder.Path("a.bmp") }));
     ASSERT_EQ(rename(qPrintable(folder.Path("b.bmp")), qPrintable(folder.Path("a.bmp"))), 0);
     EXPECT_TRUE(WaitFor([&] { return view.CurrentBitmap().ToQImage().pixelColor(5, 5) == QColor(Qt::green); }));
+}
+
+TEST(PictureView, ShowsTheFileThatItNamesThoughOthersExchangeNames)
+{
+    const TTestFolder folder;
+    const QString red = folder.WritePicture("a.bmp", { 20, 10 }, Qt::red),
+                  green = folder.WritePicture("b.bmp", { 20, 10 }, Qt::green);
+    const TPictureOptions options;
+    for (int i = 0; i < 10; ++i) {
+        TPictureView view(options);
+        {
+            const TExchange other(red, green);
+            view.Load({ red });
+        }
+        const auto isRight = [&] {
+            return view.CurrentBitmap().ToQImage().pixelColor(5, 5) == QImage(view.Path()).pixelColor(5, 5)
+                && view.File().IsThere();
+        };
+        ASSERT_TRUE(WaitFor(isRight)) << i;
+    }
 }
 
 TEST(PictureView, ACutOffJpegSaysSo)

@@ -144,6 +144,28 @@ TEST(ThumbnailMaker, AnotherFileIsNeverReadForTheOneThatIsMeant)
     }
 }
 
+TEST(ThumbnailMaker, IsNotMisledByThoseWhoExchangeNames)
+{
+    TTestFolder folder;
+    const QString red = folder.WritePicture("a.png", { 40, 20 }),
+                  green = folder.WritePicture("b.png", { 40, 20 }, Qt::green);
+    const quint64 number = IEIdOfFile(red).Number;
+    TThumbnailMaker maker;
+    maker.SetBox({ 100, 100 });
+    const TExchange other(red, green);
+    int made = 0;
+    for (int i = 0; i < 300; ++i) {
+        const TThumbnailMaker::TWish wish { red, i, 1, number, 1, false, number };
+        maker.SetWishes({ wish });
+        ASSERT_TRUE(WaitFor([&] { return maker.Idle(); }));
+        if (const TThumbnail* one = maker.Find(wish)) {
+            ++made;
+            ASSERT_EQ(one->Image.pixelColor(5, 5), QColor(Qt::red)) << i;
+        }
+    }
+    EXPECT_GT(made, 0);
+}
+
 TEST(ThumbnailMaker, ADamagedFileDoesNotStopTheOthers)
 {
     TTestFolder folder;

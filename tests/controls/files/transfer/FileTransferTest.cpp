@@ -10,7 +10,6 @@
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/xattr.h>
-#include <thread>
 #include <unistd.h>
 
 static std::function<void(int file)> OnSync;
@@ -428,14 +427,10 @@ TEST(FileTransfer, NothingElseGoesWhileAnotherProgramExchangesNames)
         transfer.Sources = { chosen };
         transfer.Folder = folder.MakeFolder("to");
         transfer.Followed = Follow(transfer.Sources);
-        std::atomic<bool> isRunning = true;
-        std::thread other([&] {
-            while (isRunning)
-                renameat2(AT_FDCWD, qPrintable(chosen), AT_FDCWD, qPrintable(another), RENAME_EXCHANGE);
-        });
-        transfer.Run();
-        isRunning = false;
-        other.join();
+        {
+            const TExchange other(chosen, another);
+            transfer.Run();
+        }
         QByteArray left;
         for (const QString& name : folder.Names())
             left += folder.Read(name);
