@@ -174,9 +174,8 @@ bool TFileTransfer::TakeTurn(const QString& source, TFile& now)
     now = find();
     for (int times = 1;; ++times) {
         fIsMissed = false;
-        fMade = {};
         const bool isDone = now.Path.isEmpty() ? Miss(source) : Handle(now);
-        if (!fIsMissed || fMade != TNumber() || Stopped || (isDone && !IsRemoval()))
+        if (!fIsMissed || Stopped)
             return isDone;
         const TFile later = find();
         if (!later.Id.Exists())
@@ -202,7 +201,6 @@ void TFileTransfer::TellStaying()
     }
 }
 
-// Where one is gone that was to go, nothing is left to do.
 bool TFileTransfer::Miss(const QString& source)
 {
     fIsMissed = true;
@@ -212,8 +210,7 @@ bool TFileTransfer::Miss(const QString& source)
     }
     if (Followed->IsInTrash(fTurn))
         return true;
-    const bool isThere = IEIdOfFile(source).Exists();
-    return (!isThere && IsRemoval()) || Fail(QFile::encodeName(source), isThere ? ESTALE : ENOENT);
+    return Fail(QFile::encodeName(source), IEIdOfFile(source).Exists() ? ESTALE : ENOENT);
 }
 
 bool TFileTransfer::OpenTarget()
@@ -257,6 +254,7 @@ bool TFileTransfer::Handle(const TFile& source)
         return Fail("/", EBUSY);
     fSource = { from.Path, source.Path };
     fId = source.Id;
+    fMade = {};
     if (!IsMeant(from))
         return Miss(source.Path);
     if (IsRemoval())
@@ -278,7 +276,9 @@ TFileId TFileTransfer::Chosen(const TPlace& place) const
 
 bool TFileTransfer::Fail(const QByteArray& path, int error)
 {
-    fIsMissed |= error == ENOENT || error == ESTALE;
+    fIsMissed |= path == fSource.first && (error == ENOENT || error == ESTALE);
+    if (error == ENOENT && IsRemoval())
+        return true;
     const QString reason = error == ESTALE ? tr("Another file has its name now.") : qt_error_string(error);
     Errors.push_back(QStringLiteral("%1: %2").arg(QFile::decodeName(path), reason));
     return false;
@@ -324,7 +324,6 @@ qint64 TFileTransfer::Measure(const TPlace& place)
 
 // ---- Trash and deletion
 
-// One that has gone already, as after a second press of the key, needs no more.
 bool TFileTransfer::Discard(const TPlace& place)
 {
     const QString path = QFile::decodeName(place.Path);
@@ -335,27 +334,26 @@ bool TFileTransfer::Discard(const TPlace& place)
     if (Kind == Delete)
         return Remove(place);
     const int error = MoveToTrash(place.Folder, path, fId);
-    fIsMissed |= error == ENOENT;
-    if (error == NoTrashHere)
-        Errors.push_back(tr("%1: There is no trash on its volume.").arg(path));
-    return error == 0 || error == ENOENT || (error != NoTrashHere && Fail(place.Path, error));
+    if (error != NoTrashHere)
+        return error == 0 || Fail(place.Path, error);
+    Errors.push_back(tr("%1: There is no trash on its volume.").arg(path));
+    return false;
 }
 
-// Nothing brings it back. So one that was chosen goes under a name of its own first: another file may get the old name
-// in this very moment.
-int TFileTransfer::RemoveFile(const TPlace& place) const
+// Nothing brings it back. So one that is known goes under a name of its own first: another file may get the old name in
+// this very moment.
+int TFileTransfer::RemoveFile(const TPlace& place, const TFileId& id)
 {
     const int folder = place.Folder.Handle();
-    const TFileId id = Chosen(place);
     QByteArray name = place.Name();
-    int error = !IsMeant(place) ? ESTALE : id.IsFolder ? EISDIR : id.Exists() ? EEXIST : 0;
+    int error = id.Exists() ? EEXIST : 0;
     for (int number = 1; error == EEXIST; ++number) {
         name = place.Name() + ('~' + QByteArray::number(number));
         error = MoveWithoutReplacing(folder, place.Name(), folder, name.constData(), id);
     }
-    if (error == ESTALE || error == EISDIR || error == ENOENT)
+    if (error == ESTALE)
         return error;
-    if (error != 0) // the name is too long for another one, or the disk too full
+    if (error != 0) // the name is too long for another one, the disk too full or locked
         name = place.Name();
     if (unlinkat(folder, name.constData(), 0) == 0)
         return 0;
@@ -369,10 +367,10 @@ int TFileTransfer::RemoveFile(const TPlace& place) const
 bool TFileTransfer::Remove(const TPlace& place)
 {
     const int parent = place.Folder.Handle();
-    if (const int error = RemoveFile(place); error != EISDIR) {
-        fIsMissed |= error == ENOENT;
-        return error == 0 || error == ENOENT || Fail(place.Path, error);
-    }
+    const TFileId id = Chosen(place);
+    const int error = !IsMeant(place) ? ESTALE : id.IsFolder ? EISDIR : RemoveFile(place, id);
+    if (error != EISDIR)
+        return error == 0 || Fail(place.Path, error);
     Advance(place.Path, 0);
     const TOpenFolder folder(place.Folder, place.Name());
     std::vector<TOpenFolder::TItem> items;
@@ -383,8 +381,7 @@ bool TFileTransfer::Remove(const TPlace& place)
     bool all = true;
     for (const TOpenFolder::TItem& item : items)
         all = !Stopped && Remove({ folder, place.Path + '/' + item.Name }) && all;
-    return all && !Stopped
-        && (unlinkat(parent, place.Name(), AT_REMOVEDIR) == 0 || errno == ENOENT || Fail(place.Path, errno));
+    return all && !Stopped && (unlinkat(parent, place.Name(), AT_REMOVEDIR) == 0 || Fail(place.Path, errno));
 }
 
 // ---- Copying and moving
@@ -487,14 +484,12 @@ bool TFileTransfer::TransferChildren(const TPlace& from, const TPlace& to, const
 {
     const TOpenFolder source(from.Folder, from.Name()), target(to.Folder, to.Name());
     std::vector<TOpenFolder::TItem> items;
-    if (!source.IsOpen() || !source.Read(items)) {
-        const int error = errno;
+    const int error = !source.IsOpen() || !source.Read(items) ? errno : IsMeant(from, source.Handle()) ? 0 : ESTALE;
+    if (error != 0) {
         if (newFolder)
             unlinkat(to.Folder.Handle(), to.Name(), AT_REMOVEDIR);
         return Fail(from.Path, error);
     }
-    if (!IsMeant(from, source.Handle()))
-        return Fail(from.Path, ESTALE);
     struct stat made;
     if (!target.IsOpen() || fstat(target.Handle(), &made) != 0)
         return Fail(to.Path, errno);
@@ -649,7 +644,8 @@ void TFileTransfer::RemoveSoon(const TPlace& from, const TPlace& to, const struc
     if (fCopied.empty())
         fRemoval.setRemainingTime(Soon);
     fCopied.emplace_back(new TCopied { from, to, copied, input, NoteMove(from, to) });
-    if (fCopied.size() == Many || fRemoval.hasExpired())
+    const bool hasOtherNames = copied.st_nlink > 1; // under which it would seem to be changed once this one goes
+    if (hasOtherNames || fCopied.size() == Many || fRemoval.hasExpired())
         RemoveCopied();
 }
 
@@ -667,12 +663,12 @@ void TFileTransfer::RemoveCopied()
             Fail(to.Path, folder->second);
             continue;
         }
-        if (!IsStill(from, facts, input))
-            fStaying[ESTALE] += from.Path;
-        else if (unlinkat(from.Folder.Handle(), from.Name(), 0) == 0 || errno == ENOENT)
+        const TFileId id = IEIdOfFile(from.Folder.Handle(), from.Name()); // none: somebody has thrown it out
+        const int error = !IsStill(from, facts, input) ? ESTALE : id.Exists() ? RemoveFile(from, id) : ENOENT;
+        if (error == 0 || error == ENOENT)
             moves += move;
         else
-            fStaying[errno] += from.Path;
+            fStaying[error] += from.Path;
     }
     if (!moves.isEmpty())
         MovedFiles().Tell(moves);

@@ -70,7 +70,7 @@ private:
     bool Miss(const QString& source); // says why it isn't there, unless somebody has thrown it out
     bool Discard(const TPlace& place);
     bool Remove(const TPlace& place);
-    int RemoveFile(const TPlace& place) const; // 0 or the system's error
+    static int RemoveFile(const TPlace& place, const TFileId& id); // 0 or the system's error
     bool Transfer(const TPlace& from, TPlace to);
     bool Make(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced);
     int Rename(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced);
@@ -83,7 +83,7 @@ private:
     void RemoveCopied();
     QByteArray LinkTarget(const TPlace& from, const QByteArray& to) const;
     void FindLinksToChange(const TPlace& from, const QByteArray& to, TLinks& links) const;
-    bool Fail(const QByteArray& path, int error);
+    bool Fail(const QByteArray& path, int error); // not where one is gone that was to go: nothing is left to do
     void TellStaying();
     void NoteOurs(const TPlace& place);
     TFileMove NoteMove(const TPlace& from, const TPlace& to); // answers what to tell the windows
@@ -103,7 +103,7 @@ private:
     TFileId fId; // of the source
     qsizetype fTurn = 0; // its place among those that are followed
     TNumber fMade; // what the source becomes, which may also lie in it
-    bool fIsMissed = false; // something had no longer its name
+    bool fIsMissed = false; // it had another name by then
     std::vector<std::shared_ptr<const TCopied>> fCopied; // whose sources still have to go
     QDeadlineTimer fRemoval; // of these
     TFileMoves fMoves; // without links on the way

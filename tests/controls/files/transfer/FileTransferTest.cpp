@@ -14,12 +14,21 @@
 
 static std::function<void(int file)> OnSync;
 
+static std::function<void()> OnUnlink;
+
 // In place of the system's.
 extern "C" int fsync(int file)
 {
     if (OnSync)
         OnSync(file);
     return int(syscall(SYS_fsync, file));
+}
+
+extern "C" int unlinkat(int folder, const char* name, int flags)
+{
+    if (OnUnlink)
+        OnUnlink();
+    return int(syscall(SYS_unlinkat, folder, name, flags));
 }
 
 namespace {
@@ -170,6 +179,29 @@ TEST(FileTransfer, MovingBetweenVolumesCopiesThenRemoves)
     EXPECT_EQ(albumWritten, 1);
     EXPECT_TRUE(QFile::exists(other.filePath("album/a.txt")));
     EXPECT_EQ(folder.Names(), QStringList());
+}
+
+TEST(FileTransfer, AFileOfTwoNamesMovesToAnotherVolumeUnderBoth)
+{
+    const TTestFolder folder;
+    const QTemporaryDir other("/dev/shm/transferXXXXXX");
+    const QString a = folder.Write("a", "one"), b = folder.Path("b");
+    ASSERT_EQ(link(qPrintable(a), qPrintable(b)), 0);
+    EXPECT_EQ(Transfer(TFileTransfer::Move, { a, b }, other.path()), QStringList());
+    EXPECT_EQ(folder.Names(), QStringList());
+}
+
+TEST(FileTransfer, WhatGetsTheNameOfAMovedFileAtTheLastMomentStays)
+{
+    const TTestFolder folder;
+    const QTemporaryDir other("/dev/shm/transferXXXXXX");
+    const QString a = folder.Write("a", "one"), b = folder.Write("b", "another");
+    OnUnlink = [&] {
+        OnUnlink = {};
+        renameat2(AT_FDCWD, qPrintable(a), AT_FDCWD, qPrintable(b), RENAME_EXCHANGE);
+    };
+    Transfer(TFileTransfer::Move, { a }, other.path());
+    EXPECT_TRUE(folder.Read("a") == "another" || folder.Read("b") == "another");
 }
 
 TEST(FileTransfer, WhatCanNotBeRemovedIsCopiedAndSaysSoOnce)
