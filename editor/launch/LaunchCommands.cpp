@@ -65,6 +65,8 @@ void Acquire1Click(TEditorFrame& frame)
             document.BecomeNew(tr("New%1").arg(frame.MDIChildren().size()));
         proc.IEBitmap().SwitchTo(*scanned.IEBitmap());
         proc.IEBitmap().TakeMeaningOf(*scanned.IEBitmap());
+        if (document.Pages()) // which keep the records of their old pictures
+            proc.IEBitmap().Change.Replaced();
         document.IO().AssignParams(scanned);
         frame.View().IOBitmapChanged();
     });

@@ -260,6 +260,26 @@ TEST_F(Pages, AScanThatIsPastedIntoOneKeepsItsResolution)
         EXPECT_EQ(Strip().MIO().Params(page)->DpiY == Fax.height(), page != Added) << page;
 }
 
+TEST_F(Pages, AScanInPlaceOfOneHasNoneOfItsTexts)
+{
+    Folder.Write("dll.conf", "test\n");
+    Folder.MakeFolder("dll.d");
+    qputenv("SANE_CONFIG_DIR", Folder.Path().toUtf8());
+    Open("a.tif", 2);
+    for (const int page : { 0, 1 })
+        Strip().MIO().Params(page)->TIFF_ImageDescription = "Ann at home";
+    Document().IO().AcquireParams = { { ieaScanner, "test:0" }, { "Flatbed", "Gray", 8, 75, { 0, 0, 51, 26 } } };
+    WhenShown("ScanDialog", [](QDialog& dialog) {
+        ASSERT_TRUE(WaitFor([&] { return Control<QPushButton>(dialog, "Scan").isEnabled(); }));
+        dialog.accept();
+    });
+    Run("Acquire1");
+    SaveAs("b.tif");
+    QFile file(Folder.Path("b.tif"));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(file.readAll().count("Ann at home"), 1);
+}
+
 TEST_F(Pages, TheShownOneHasItsOwnResolution)
 {
     constexpr QSize Fax(204, 98);
