@@ -214,7 +214,7 @@ private:
     int TypeToSave(const QString& fileName);
     std::vector<int> FramesToSave(bool selectedOnly) const;
     bool SaveFrames(QIODevice& stream, int fileType, const std::vector<int>& frames);
-    void SaveFrame(TIEFrameWriter& writer, int fileType, int index, int number, TProgressRec& progress);
+    void SaveFrame(TIEFrameWriter& writer, int fileType, int index, TProgressRec& progress);
 
     std::unique_ptr<TIEMultiBitmap> fOwnFrames;
     TIEMultiBitmap* fIEMBitmap = nullptr;

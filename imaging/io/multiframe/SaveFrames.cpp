@@ -61,6 +61,13 @@ void MoveFrameGroups(TIOMultiParams& records, const std::vector<int>& frames)
             records.Params(frame)->DICOM_Tags() = tags;
 }
 
+void NumberFrames(TIOMultiParams& records, const std::vector<int>& frames)
+{
+    MoveFrameGroups(records, frames); // which stand by the old numbers
+    for (int number = 0; const int frame : frames)
+        records.Params(frame)->SetImageIndex(number++);
+}
+
 QSize SizeWhenRead(const TIEMultiBitmap& frames, int index)
 {
     const TIEMultiBitmap::TFrame& frame = frames.Peek(index);
@@ -193,14 +200,13 @@ bool TZidarUdMIO::SaveFrames(QIODevice& stream, int fileType, const std::vector<
     }
     if (fileType == ioTIFF)
         NumberPages(ParamsList(), frames);
-    if (fileType == ioDICOM)
-        MoveFrameGroups(ParamsList(), frames);
+    NumberFrames(ParamsList(), frames);
     TProgressRec whole = SilentProgress();
     return IERunGuarded(whole, [&] {
         const std::unique_ptr<TIEFrameWriter> writer = makeWriter(stream, all);
         for (int i = 0; i < all.Count && !fAborting; ++i) {
             TProgressRec progress = ProgressOfFrame(i, all.Count);
-            SaveFrame(*writer, fileType, frames[size_t(i)], i, progress);
+            SaveFrame(*writer, fileType, frames[size_t(i)], progress);
             Report(i + 1, all.Count, 0);
         }
         if (!fAborting)
@@ -208,7 +214,7 @@ bool TZidarUdMIO::SaveFrames(QIODevice& stream, int fileType, const std::vector<
     });
 }
 
-void TZidarUdMIO::SaveFrame(TIEFrameWriter& writer, int fileType, int index, int number, TProgressRec& progress)
+void TZidarUdMIO::SaveFrame(TIEFrameWriter& writer, int fileType, int index, TProgressRec& progress)
 {
     const std::shared_ptr<TIEBitmap> thumbnail = ThumbnailMadeAnew(*IEMBitmap(), index);
     const auto stored = thumbnail ? std::nullopt : IEStoredPage(IEMBitmap()->Peek(index).Source.get());
@@ -218,10 +224,10 @@ void TZidarUdMIO::SaveFrame(TIEFrameWriter& writer, int fileType, int index, int
         progress.Abort(QStringLiteral("Image %1 can't be read from its file.").arg(index + 1));
         return;
     }
-    Params(index)->SetImageIndex(number);
     TIOParams params(&bitmap);
     params.Assign(*Params(index));
-    if (bitmap.Change.IsAnother) { // its names, place and dates are the old picture's
+    const bool sharesRecord = fileType == ioDICOM; // with the patient's other pictures
+    if (bitmap.Change.IsAnother && !sharesRecord) { // its names, place and dates are the old picture's
         params.ResetInfo();
         if (bitmap.ColorProfile)
             params.InputICCProfile() = *bitmap.ColorProfile;

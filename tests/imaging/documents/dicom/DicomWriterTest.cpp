@@ -73,29 +73,38 @@ TEST(DicomWriter, WhatIsToldOfAFrameFollowsIt)
 {
     const TDicomFile form = { .Frames = "3" };
     const auto frame = [&](const char* place) { return Item(form.Element(0x0020'0032, "DS", place)); };
-    const QByteArray data = form.Native(
-        "aaaabbbbcccc", form.Element(0x5200'9230, "SQ", frame("0\\0\\1 ") + frame("0\\0\\2 ") + frame("0\\0\\3 ")));
+    const QByteArray places = frame("0\\0\\1 ") + frame("0\\0\\2 ") + frame("0\\0\\3 ");
+    const QByteArray data =
+        form.Native("aaaabbbbcccc", form.Element(0x0032'4000, "LT", "knee") + form.Element(0x5200'9230, "SQ", places));
     TIEMultiBitmap frames;
     TZidarUdMIO io(frames);
     ASSERT_TRUE(io.LoadFromBuffer(data));
-    const auto places = [&] {
+    const auto saved = [&] {
         TIEMemoryStream file;
         EXPECT_TRUE(io.SaveToStream(file, ioDICOM));
         QByteArray all;
-        TLoadedDicom saved(file.data());
-        if (const TIEDicomItems* items = saved.Tags().GetTagChildren(0x5200, 0x9230))
+        TLoadedDicom dicom(file.data());
+        EXPECT_EQ(dicom.Tags().GetTagString(0x0032, 0x4000), "knee");
+        if (const TIEDicomItems* items = dicom.Tags().GetTagChildren(0x5200, 0x9230))
             for (const TIEDicomTags& item : *items)
                 all += item.GetTagString(0x0020, 0x0032).trimmed().right(1).toLatin1();
         return all;
     };
-    EXPECT_EQ(places(), "123");
+    EXPECT_EQ(saved(), "123");
     frames.Move(2, 0);
-    EXPECT_EQ(places(), "312");
-    EXPECT_EQ(places(), "312");
+    TIEMemoryStream pages;
+    EXPECT_TRUE(io.SaveToStream(pages, ioTIFF));
+    EXPECT_EQ(saved(), "312");
+    frames.Move(2, 0);
+    QBuffer closed;
+    EXPECT_FALSE(io.SaveToStream(closed, ioDICOM));
+    EXPECT_EQ(saved(), "231");
     frames.Delete(1);
-    EXPECT_EQ(places(), "32");
+    EXPECT_EQ(saved(), "21");
     frames.Insert(1, std::make_unique<TIEBitmap>(4, 1, ie8g));
-    EXPECT_EQ(places(), "");
+    EXPECT_EQ(saved(), "");
+    frames.Frame(0).Bitmap->Change.Replaced();
+    EXPECT_EQ(saved(), "");
 }
 
 TEST(DicomWriter, SavesThePictureAsItWasShown)
