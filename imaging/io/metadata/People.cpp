@@ -6,6 +6,7 @@
 #include "imaging/io/metadata/Twins.h"
 #include "imaging/io/metadata/XmpPacket.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/params/IptcFields.h"
 
 #include <QRegularExpression>
 
@@ -90,15 +91,12 @@ QByteArray TIEPeople::WithoutInResources(const QByteArray& resources) const
 void TIEPeople::ForgetIn(TIEIPTCInfoList& info) const
 {
     constexpr int Keyword = 25;
-    constexpr qsizetype MostBytes = 64, LargestLetter = 4; // longer ones are cut
+    TIEPeople inIPTC = *this;
+    for (const QString& name : fGone - fStillThere)
+        for (const QString& form : FormsOfIPTCKeyword(name))
+            inIPTC.Note(form, false);
     info.DeleteItems([&](int idx) {
-        if (info.RecordNumber(idx) != 2 || info.DataSet(idx) != Keyword)
-            return false;
-        const QString keyword = info.StringItem(idx);
-        return IsGone(keyword)
-            || (keyword.toUtf8().size() > MostBytes - LargestLetter
-                && std::ranges::any_of(
-                    fGone, [&](const QString& name) { return name.startsWith(keyword) && IsGone(name); }));
+        return info.RecordNumber(idx) == 2 && info.DataSet(idx) == Keyword && inIPTC.IsGone(info.StringItem(idx));
     });
 }
 

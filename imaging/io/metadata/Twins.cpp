@@ -192,17 +192,10 @@ QStringList NewTexts(const QList<QStringList>& before, const QList<QStringList>&
 
 using TTexts = QSet<QString>; // a file may have tens of thousands
 
-// Also where IPTC has cut it short.
 bool IsAmong(const TTexts& texts, const QString& text)
 {
-    constexpr qsizetype MostBytes = 64, LargestLetter = 4;
-    if (texts.contains(text))
-        return true;
-    const QByteArray bytes = text.toUtf8();
-    for (qsizetype size = MostBytes; size > MostBytes - LargestLetter && bytes.size() > size; --size)
-        if (texts.contains(QString::fromUtf8(bytes.first(size))))
-            return true;
-    return false;
+    return std::ranges::any_of(
+        FormsOfIPTCKeyword(text), [&texts](const QString& form) { return texts.contains(form); });
 }
 
 // Those of a list that EXIF or IPTC don't have stay.

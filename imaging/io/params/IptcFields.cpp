@@ -81,6 +81,16 @@ void ClearIPTCField(TIEIPTCInfoList& iptc, int record, int dataSet)
     iptc.DeleteItems([&](int i) { return iptc.RecordNumber(i) == record && iptc.DataSet(i) == dataSet; });
 }
 
+QStringList FormsOfIPTCKeyword(const QString& keyword)
+{
+    constexpr qsizetype MostBytes = 64, LargestLetter = 4;
+    QStringList forms(keyword);
+    const QByteArray bytes = keyword.toUtf8();
+    for (qsizetype size = MostBytes; size > MostBytes - LargestLetter && bytes.size() > size; --size)
+        forms += QString::fromUtf8(bytes.first(size));
+    return forms;
+}
+
 QString IPTC_Photoshop(const TIOParams& params, int fieldID)
 {
     return ReadIPTCField(*params.IPTC_Info, 2, fieldID);

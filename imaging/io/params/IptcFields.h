@@ -15,6 +15,9 @@ void WriteIPTCField(TIEIPTCInfoList& iptc, int record, int dataSet, const QStrin
 void WriteIPTCFields(TIEIPTCInfoList& iptc, int record, int dataSet, const QStringList& values);
 void ClearIPTCField(TIEIPTCInfoList& iptc, int record, int dataSet);
 
+// As it may stand there: whole, or cut by a program that kept to the 64 bytes which IPTC allows.
+QStringList FormsOfIPTCKeyword(const QString& keyword);
+
 // The data sets of record 2, which has the caption, the keywords and the credits.
 QString IPTC_Photoshop(const TIOParams& params, int fieldID);
 void SetIPTC_Photoshop(TIOParams& params, int fieldID, const QString& value);
