@@ -324,8 +324,8 @@ void TFileList::selectAll()
 
 void TFileList::ReadRest()
 {
-    constexpr int LookAgain = 10; // milliseconds
-    if (!fFiles || fFiles->FinishReading())
+    constexpr int Moment = 100, LookAgain = 10; // milliseconds
+    if (!fFiles || fFiles->FinishReading(Moment))
         return;
     std::atomic<bool> isRead = false;
     const QObject end;
