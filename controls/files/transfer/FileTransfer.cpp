@@ -346,7 +346,8 @@ int TFileTransfer::RemoveFile(const TPlace& place, const TFileId& id)
 {
     const int folder = place.Folder.Handle();
     QByteArray name = place.Name();
-    int error = id.Exists() ? EEXIST : 0;
+    const bool isKnown = id.NumberLasts ? id.Exists() : id.Created != 0; // on a phone all files look the same
+    int error = isKnown ? EEXIST : 0;
     for (int number = 1; error == EEXIST; ++number) {
         name = place.Name() + ('~' + QByteArray::number(number));
         error = MoveWithoutReplacing(folder, place.Name(), folder, name.constData(), id);
