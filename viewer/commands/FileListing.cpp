@@ -131,8 +131,9 @@ QString ListingFileName(const QString& chosen, TListingForm form)
 // A list reads the pictures' own facts only for the rows that come into sight.
 bool CompleteListing(TFileList& list, const QString& title)
 {
+    if (!list.ReadRest())
+        return false;
     TFileListModel& files = *list.Files();
-    list.ReadRest();
     std::vector<TFileEntry> unread;
     for (int row = 0; row < list.Count(); ++row)
         if (const TFileEntry& entry = files.Entry(row); !entry.IsFolder && !entry.Facts)

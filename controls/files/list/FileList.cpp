@@ -322,11 +322,11 @@ void TFileList::selectAll()
     SelectAll();
 }
 
-void TFileList::ReadRest()
+bool TFileList::ReadRest()
 {
     constexpr int Moment = 100, LookAgain = 10; // milliseconds
     if (!fFiles || fFiles->FinishReading(Moment))
-        return;
+        return true;
     std::atomic<bool> isRead = false;
     const QObject end;
     connect(fFiles, &TFileListModel::EnumFinished, &end, [&isRead] { isRead = true; });
@@ -334,13 +334,12 @@ void TFileList::ReadRest()
         while (!isRead && !worker.Stopped())
             std::this_thread::sleep_for(std::chrono::milliseconds(LookAgain));
     };
-    (void)WaitWithProgress(this, tr("Reading the folder"), wait);
+    return WaitWithProgress(this, tr("Reading the folder"), wait);
 }
 
 void TFileList::SelectAll()
 {
-    ReadRest();
-    if (Count() > 0)
+    if (ReadRest() && Count() > 0)
         selectionModel()->select(QItemSelection(IndexOf(0), IndexOf(Count() - 1)), QItemSelectionModel::ClearAndSelect);
 }
 
@@ -351,8 +350,7 @@ void TFileList::DeselectAll()
 
 void TFileList::InvertSelection()
 {
-    ReadRest();
-    if (Count() > 0)
+    if (ReadRest() && Count() > 0)
         selectionModel()->select(QItemSelection(IndexOf(0), IndexOf(Count() - 1)), QItemSelectionModel::Toggle);
 }
 

@@ -63,7 +63,7 @@ public:
     void selectAll() override;
     void DeselectAll();
     void InvertSelection();
-    void ReadRest(); // of the folder, for what concerns all that is in it
+    [[nodiscard]] bool ReadRest(); // of the folder, for what concerns all that is in it. False: the user stopped it
 
     // See ListCommands.h for what else users do with them.
     bool EditSelected(); // rename in place; false unless exactly one is selected
