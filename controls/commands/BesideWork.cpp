@@ -8,6 +8,7 @@
 #include <QLabel>
 #include <QMouseEvent>
 #include <QPointer>
+#include <QPushButton>
 #include <QTimer>
 #include <QVBoxLayout>
 
@@ -19,17 +20,42 @@ namespace {
 
 constexpr char MayBeCovered[] = "MayBeCovered";
 
-QWidget* WindowInUse(QWidget* owner, bool speaks)
-{
-    QWidget* const active = speaks && !IsDialogOpen() ? QApplication::activeWindow() : nullptr;
-    return active && active->isVisible() ? active : owner;
-}
-
-bool HasRoom(const QWidget* window, const QDialog& dialog)
+bool HasRoom(const QWidget* window, const QWidget& dialog)
 {
     return window && window->isVisible() && window->size().expandedTo(dialog.sizeHint()) == window->size();
 }
 
+// The one in use, or else the owner
+QWidget* WindowFor(const QWidget& dialog, QWidget* owner, bool speaks)
+{
+    const bool mayGoAlong = (speaks || !owner->isVisible()) && !IsDialogOpen();
+    QWidget* const active = mayGoAlong ? QApplication::activeWindow() : nullptr;
+    return HasRoom(active, dialog) ? active : owner;
+}
+
+// Stays where a panel was for as long as somebody clicks on: that isn't meant for what lies beneath.
+class TShield : public QWidget
+{
+public:
+    explicit TShield(const QWidget& panel)
+        : QWidget(panel.parentWidget())
+    {
+        setAttribute(Qt::WA_NoMousePropagation);
+        setGeometry(panel.geometry());
+        connect(&fEnd, &QTimer::timeout, this, &QObject::deleteLater);
+        fEnd.start(Moment);
+    }
+
+protected:
+    void mousePressEvent(QMouseEvent*) override { fEnd.start(Moment); }
+
+private:
+    static constexpr int Moment = 500; // milliseconds
+
+    QTimer fEnd;
+};
+
+// The dialog's frame. It goes when that is deleted, never before: what follows work may ask something inside it.
 class TPanel : public QFrame
 {
 public:
@@ -49,6 +75,9 @@ public:
             button->setFocusPolicy(Qt::FocusPolicy(button->focusPolicy() & Qt::TabFocus));
         for (QLabel* text : dialog.findChildren<QLabel*>())
             text->setFocusPolicy(Qt::NoFocus);
+        for (QPushButton* button : dialog.findChildren<QPushButton*>())
+            button->setAutoDefault(false);
+        connect(&dialog, &QObject::destroyed, this, &QObject::deleteLater);
         connect(fOwner, &QObject::destroyed, this, &QObject::deleteLater);
         qApp->installEventFilter(this);
     }
@@ -64,7 +93,7 @@ public:
         show();
         raise();
         Place();
-        GiveKeysBack(); // which Qt may give to a default button
+        SetHasKeys(false);
     }
 
 protected:
@@ -76,12 +105,6 @@ protected:
             return QFrame::event(event);
         event->accept();
         return true;
-    }
-
-    void childEvent(QChildEvent* event) override
-    {
-        if (event->removed() && !fDialog && layout()) // deleted
-            Close();
     }
 
     void resizeEvent(QResizeEvent*) override { Place(); }
@@ -98,7 +121,7 @@ protected:
     {
         auto* const widget = qobject_cast<QWidget*>(object);
         const QEvent::Type type = event->type();
-        if (!widget || !fDialog)
+        if (!widget || !IsOpen())
             return false;
         if (type == QEvent::Hide && widget == fDialog && fDialog->isHidden())
             Close();
@@ -106,48 +129,74 @@ protected:
             Place();
         else if ((type == QEvent::Hide && widget == parentWidget())
             || (type == QEvent::WindowActivate && widget->isWindow() && !IsDialogOpen()))
-            FollowPerson();
-        else if (type == QEvent::FocusIn && widget->window() == window()
-            && !fDialog->isHidden()) { // else it takes them along
-            fHasKeys = isAncestorOf(widget);
-            fWork = fHasKeys ? fWork.data() : widget;
-        } else if (type == QEvent::MouseButtonRelease && isAncestorOf(widget))
-            KeepKeysToCopy(qobject_cast<QLabel*>(widget));
+            QMetaObject::invokeMethod(this, &TPanel::FollowPerson, Qt::QueuedConnection); // the owner may be ending
+        else if (type == QEvent::KeyPress)
+            NoteWhoHasKeys(false);
+        else if (type == QEvent::FocusIn)
+            NoteWhoHasKeys(static_cast<QFocusEvent*>(event)->reason() == Qt::ActiveWindowFocusReason);
+        else if (type == QEvent::MouseButtonRelease && isAncestorOf(widget))
+            EndClick(qobject_cast<QLabel*>(widget));
         return false;
     }
 
 private:
+    bool IsOpen() const { return fDialog && fOwner && !isHidden(); }
+
     void FollowPerson()
     {
-        QWidget* const window = WindowInUse(fOwner, fSpeaks);
-        if (window != parentWidget() && (HasRoom(window, *fDialog) || parentWidget()->isHidden()))
+        if (!IsOpen())
+            return;
+        if (QWidget* const window = WindowFor(*fDialog, fOwner, fSpeaks); window != parentWidget())
             Open(*window);
     }
 
-    static void KeepKeysToCopy(QLabel* text)
+    // A click here makes this window the active one, though the person may be typing in another.
+    void NoteWhoHasKeys(bool isWindowActivated)
+    {
+        QWidget* const focused = QApplication::focusWidget();
+        if (!focused || fDialog->isHidden())
+            return;
+        SetHasKeys(isAncestorOf(focused));
+        const bool isClicked =
+            isWindowActivated && focused->window() == window() && rect().contains(mapFromGlobal(QCursor::pos()));
+        if (fHasKeys || isClicked)
+            return;
+        fWork = focused;
+        fWindowOfWork = focused->window();
+    }
+
+    // Enter means the default button only then, also where the window is a dialog.
+    void SetHasKeys(bool on)
+    {
+        fHasKeys = on;
+        for (QPushButton* button : findChildren<QPushButton*>())
+            fDefault = button->isDefault() ? button : fDefault;
+        if (fDefault)
+            fDefault->setDefault(on);
+    }
+
+    void EndClick(QLabel* text)
     {
         if (text && text->hasSelectedText())
-            text->setFocus();
+            text->setFocus(); // to copy it
+        else
+            GiveKeysBack();
     }
 
     void GiveKeysBack() const
     {
-        if (fHasKeys)
-            (fWork ? fWork.data() : window())->setFocus();
+        if (fWindowOfWork && fWindowOfWork->isVisible() && !fWindowOfWork->isActiveWindow())
+            fWindowOfWork->activateWindow();
+        if (fWork)
+            fWork->setFocus();
     }
 
-    // The next click may still be meant for it.
     void Close()
     {
-        constexpr int Moment = 500; // milliseconds
-        fDialog = nullptr;
-        delete layout();
-        setFrameShape(NoFrame);
-        setAutoFillBackground(false);
-        for (QWidget* child : findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
-            child->hide();
-        GiveKeysBack();
-        QTimer::singleShot(Moment, this, &QObject::deleteLater);
+        (new TShield(*this))->show();
+        if (fHasKeys)
+            GiveKeysBack();
+        hide();
     }
 
     void Place()
@@ -171,7 +220,7 @@ private:
         place.moveBottomRight(room.bottomRight() - Edge);
         QList<const QWidget*> others;
         for (const QObject* other : window.children())
-            if (const auto* panel = dynamic_cast<const TPanel*>(other); panel && panel != this && panel->fDialog)
+            if (const auto* panel = dynamic_cast<const TPanel*>(other); panel && panel != this && panel->isVisible())
                 others += panel;
         std::ranges::sort(others, std::greater(), &QWidget::y);
         for (const QWidget* other : others)
@@ -180,10 +229,12 @@ private:
         return place.topLeft();
     }
 
-    QPointer<QDialog> fDialog; // until it closes
+    const QPointer<QWidget> fDialog;
     const QPointer<QWidget> fOwner;
     const bool fSpeaks;
     QPointer<QWidget> fWork = QApplication::focusWidget(); // which has the keys otherwise
+    QPointer<QWidget> fWindowOfWork = QApplication::activeWindow(); // may stay longer
+    QPushButton* fDefault = nullptr;
     bool fHasKeys = false;
     QPoint fGrip;
     std::optional<QPoint> fPlace; // where somebody has moved it
@@ -193,10 +244,11 @@ private:
 
 void StandBesideWork(QDialog& dialog, bool speaks)
 {
-    QWidget* const window = WindowInUse(dialog.parentWidget(), speaks);
+    dialog.setAttribute(Qt::WA_ShowWithoutActivating);
+    QWidget* const owner = dialog.parentWidget();
+    QWidget* const window = owner ? WindowFor(dialog, owner, speaks) : nullptr;
     if (HasRoom(window, dialog))
         return (new TPanel(dialog, speaks))->Open(*window);
-    dialog.setAttribute(Qt::WA_ShowWithoutActivating);
     dialog.show();
 }
 

@@ -32,7 +32,7 @@ public:
         setObjectName("ProgressWindow");
         setWindowTitle(title);
         auto* buttons = new QDialogButtonBox;
-        fStop = buttons->addButton(tr("&Stop"), QDialogButtonBox::RejectRole);
+        fStop = buttons->addButton(tr("Sto&p"), QDialogButtonBox::RejectRole);
         fStop->setAutoDefault(false);
         fStop->setFocusPolicy(Qt::NoFocus);
         setAttribute(Qt::WA_ShowWithoutActivating); // who types or clicks meanwhile means the window below

@@ -53,14 +53,19 @@ bool GoToNextEntry(QMenu& menu, const QString& letter)
     return true;
 }
 
+// It needn't be a window: what work asks stands in that of somebody else.
+template <typename TDialog> bool IsWithin(const QObject* receiver)
+{
+    while (receiver && !qobject_cast<const TDialog*>(receiver))
+        receiver = receiver->parent();
+    return receiver;
+}
+
 // Qt presses the button whose underlined letter is typed without Alt, though it was meant for what was there before.
 bool IsTypedIntoMessage(const QObject& receiver, const QKeyEvent& event)
 {
     const QString text = event.text().trimmed();
-    const QObject* message = &receiver;
-    while (message && !qobject_cast<const QMessageBox*>(message))
-        message = message->parent();
-    return !text.isEmpty() && text[0].isPrint() && message;
+    return !text.isEmpty() && text[0].isPrint() && IsWithin<QMessageBox>(&receiver);
 }
 
 // Enter is for the default button, as in a dialog's text fields. On some desktops Qt would tick, or open the list.
@@ -68,7 +73,7 @@ bool PassToDialog(const QWidget& control, const QKeyEvent& event)
 {
     QWidget* const parent = control.parentWidget();
     const bool editsCell = parent && qobject_cast<QAbstractItemView*>(parent->parentWidget());
-    if (editsCell || !qobject_cast<QDialog*>(control.window()))
+    if (editsCell || !IsWithin<QDialog>(&control))
         return false;
     const std::unique_ptr<QEvent> passed(event.clone());
     QApplication::sendEvent(parent, passed.get());

@@ -6,6 +6,7 @@
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Messages.h"
 
+#include <QCheckBox>
 #include <QLineEdit>
 #include <QShortcut>
 #include <QTest>
@@ -104,6 +105,7 @@ struct BesideWork : testing::Test
         auto* const box =
             new TMessageBox(QMessageBox::Question, "Copying", QMessageBox::Yes | QMessageBox::No, &Window);
         box->setDefaultButton(QMessageBox::Yes);
+        box->setCheckBox(new QCheckBox("Always"));
         box->OpenBeside([this](const QAbstractButton* clicked) { Answer = clicked->text().remove('&'); }, isAwaited);
         return *box;
     }
@@ -138,10 +140,51 @@ TEST_F(BesideWork, QuestionsGoAlongIntoTheFullViewAndBack)
     const TMessageBox& box = Ask();
     Other.setWindowModality(Qt::ApplicationModal);
     Type(Other);
-    EXPECT_TRUE(box.window() == &Other && box.isVisible());
+    EXPECT_TRUE(WaitFor([&] { return box.window() == &Other && box.isVisible(); }));
     EXPECT_TRUE(FieldOf(Other).hasFocus());
     Other.hide();
-    EXPECT_TRUE(box.window() == &Window && box.isVisible());
+    EXPECT_TRUE(WaitFor([&] { return box.window() == &Window && box.isVisible(); }));
+}
+
+TEST_F(BesideWork, AClickIntoAnotherWindowLeavesTheKeysToThatInUse)
+{
+    QDialog progress(&Window);
+    auto* const stop = new QPushButton("Stop");
+    (new QVBoxLayout(&progress))->addWidget(stop);
+    StandBesideWork(progress, false);
+    Type(Other);
+    QCursor::setPos(stop->mapToGlobal(stop->rect().center()));
+    Window.activateWindow(); // as the desktop does
+    ASSERT_TRUE(WaitFor([this] { return Window.isActiveWindow(); }));
+    QTest::mouseClick(stop, Qt::LeftButton);
+    EXPECT_TRUE(WaitFor([this] { return FieldOf(Other).hasFocus(); }));
+}
+
+TEST_F(BesideWork, EnterInADialogIsNotMeantForTheQuestionThere)
+{
+    QDialog compare(&Window);
+    (new QVBoxLayout(&compare))->addWidget(new QLineEdit);
+    Type(compare);
+    const TMessageBox& box = Ask();
+    ASSERT_EQ(box.window(), &compare);
+    QTest::keyClick(&FieldOf(compare), Qt::Key_Return);
+    EXPECT_EQ(Answer, "");
+    box.button(QMessageBox::No)->setFocus();
+    QTest::keyClick(box.checkBox(), Qt::Key_Return);
+    EXPECT_EQ(Answer, "Yes");
+}
+
+TEST_F(BesideWork, AQuestionEndsWithTheWindowThatAskedWhereverItStands)
+{
+    auto* const asker = new QWidget;
+    auto* const compare = new QDialog(asker);
+    (new QVBoxLayout(compare))->addWidget(new QLineEdit);
+    Type(*compare);
+    const QPointer box = new TMessageBox(QMessageBox::Question, "Copying", QMessageBox::Yes, asker);
+    box->OpenBeside({}, false);
+    ASSERT_EQ(box->window(), compare);
+    delete asker;
+    EXPECT_TRUE(WaitFor([&box] { return !box; }));
 }
 
 TEST_F(BesideWork, AWindowWithoutRoomGetsAnotherOne)

@@ -43,6 +43,22 @@ TEST(ProgressWindow, NoKeyStopsTheWork)
     }));
 }
 
+TEST(ProgressWindow, WhatFollowsMayAskHoweverLong)
+{
+    QWidget window;
+    window.resize(800, 600);
+    window.show();
+    QString told;
+    const auto work = [](TWorker&) { std::this_thread::sleep_for(std::chrono::milliseconds(600)); };
+    RunWithProgress(&window, "Saving", work, [&told, text = QString("What it has to tell")] {
+        QDialog question;
+        QTimer::singleShot(700, &question, &QDialog::reject);
+        WaitForAnswer(question);
+        told = text;
+    });
+    EXPECT_TRUE(WaitFor([&] { return !told.isEmpty(); }));
+}
+
 TEST(ProgressWindow, TheEndOfTheProgramStopsWorkThatNeedNotBeFinished)
 {
     QTimer ending;
