@@ -64,7 +64,7 @@ TOccasion::TOccasion(TKind kind)
 
 void TOccasion::HasWaited()
 {
-    Current = Later;
+    Current = News;
 }
 
 bool IsPersonBusy()
@@ -127,16 +127,16 @@ void TSurprise::WindowOpens(QWidget& window)
     fEnd = std::max(Time() + Reaction, LastInput + fPause);
 }
 
-bool TSurprise::Takes(const QObject& receiver)
+bool TSurprise::Takes(const QObject& receiver, const QEvent& input)
 {
     const auto* widget = qobject_cast<const QWidget*>(&receiver);
     if (!fWindow
         || (widget ? widget != fWindow && !fWindow->isAncestorOf(widget) : &receiver != fWindow->windowHandle()))
         return false;
     const qint64 now = Time();
-    if (now < fEnd)
-        fEnd = std::max(fEnd, now + fPause);
-    else
+    if (now >= fEnd)
         fWindow = nullptr;
+    else if (input.type() == QEvent::KeyPress || input.type() == QEvent::ShortcutOverride)
+        fEnd = std::max(fEnd, now + fPause);
     return fWindow;
 }

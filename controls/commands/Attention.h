@@ -1,6 +1,6 @@
 // No window comes between two keys. What opens by itself, and not because a person has just asked for it, waits until
-// that person pauses, and then stands beside the work (BesideWork.h). What can't wait takes no key and no click until
-// then.
+// that person pauses, and then stands beside the work (BesideWork.h). What can't wait takes no key until then, and
+// no click for a moment.
 #pragma once
 
 #include <QPointer>
@@ -39,7 +39,8 @@ class TSurprise
 {
 public:
     void WindowOpens(QWidget& window);
-    [[nodiscard]] bool Takes(const QObject& receiver); // a key or a click, which was meant for what was there before
+    // A click soon after it has opened, and keys until a pause, were meant for what was there before.
+    [[nodiscard]] bool Takes(const QObject& receiver, const QEvent& input);
 
 private:
     QPointer<QWidget> fWindow;

@@ -156,7 +156,7 @@ bool TSuiteApplication::notify(QObject* receiver, QEvent* event)
     std::optional<TOccasion> occasion;
     if (IsInput(*event)) {
         occasion.emplace(TOccasion::Input);
-        if (fSurprise.Takes(*receiver)) {
+        if (fSurprise.Takes(*receiver, *event)) {
             event->accept(); // no shortcut either
             return true;
         }

@@ -30,6 +30,17 @@ TEST(Attention, WhatOpensByItselfWaitsForAPauseAndComesOneAfterTheOther)
     EXPECT_EQ(told, "1234");
 }
 
+TEST(Attention, WhatFollowsALongWaitIsNewsThoughSomebodyHasTypedOn)
+{
+    const TOccasion command(TOccasion::Command);
+    {
+        const TOccasion key(TOccasion::Input);
+    }
+    EXPECT_TRUE(IsAskedFor());
+    TOccasion::HasWaited();
+    EXPECT_FALSE(IsAskedFor());
+}
+
 TEST(Attention, WhoTypesANameIntoAListIsBusyHoweverLongItTakes)
 {
     QListWidget list;
@@ -60,28 +71,35 @@ TEST(Attention, TheEndOfTheProgramHearsWhatWaitsForATypedName)
 TEST(Attention, AWindowThatSurprisesTakesNoKeysUntilAPause)
 {
     TSurprise surprise;
+    const QKeyEvent typed(QEvent::KeyPress, Qt::Key_A, Qt::NoModifier);
+    const QEvent clicked(QEvent::MouseButtonPress);
     QWidget window;
     window.show();
     {
         const TOccasion command(TOccasion::Command);
         WaitFor([] { return false; }, 400); // a busy machine
         surprise.WindowOpens(window);
-        EXPECT_FALSE(surprise.Takes(window));
+        EXPECT_FALSE(surprise.Takes(window, typed));
     }
     const TOccasion news(TOccasion::News);
     surprise.WindowOpens(window);
     for (int key = 0; key < 5; ++key) {
-        EXPECT_TRUE(surprise.Takes(window));
+        EXPECT_TRUE(surprise.Takes(window, typed));
         WaitFor([] { return false; }, 143);
     }
-    EXPECT_FALSE(surprise.Takes(QWidget()));
+    EXPECT_FALSE(surprise.Takes(QWidget(), typed));
     WaitFor([] { return false; }, 500);
-    EXPECT_FALSE(surprise.Takes(window));
-    EXPECT_FALSE(surprise.Takes(window));
+    EXPECT_FALSE(surprise.Takes(window, typed));
+    EXPECT_FALSE(surprise.Takes(window, typed));
+
+    surprise.WindowOpens(window);
+    EXPECT_TRUE(surprise.Takes(window, clicked));
+    WaitFor([] { return false; }, 333);
+    EXPECT_FALSE(surprise.Takes(window, clicked)); // whoever clicks on sees it by now
 
     const TOccasion answer(TOccasion::Input), next(TOccasion::Next);
     surprise.WindowOpens(window);
-    EXPECT_TRUE(surprise.Takes(window)); // the second half of a double click
+    EXPECT_TRUE(surprise.Takes(window, clicked)); // the second half of a double click
     WaitFor([] { return false; }, 300);
-    EXPECT_FALSE(surprise.Takes(window));
+    EXPECT_FALSE(surprise.Takes(window, clicked));
 }
