@@ -30,17 +30,6 @@ TEST(Attention, WhatOpensByItselfWaitsForAPauseAndComesOneAfterTheOther)
     EXPECT_EQ(told, "1234");
 }
 
-TEST(Attention, WhatFollowsALongWaitIsNewsThoughSomebodyHasTypedOn)
-{
-    const TOccasion command(TOccasion::Command);
-    {
-        const TOccasion key(TOccasion::Input);
-    }
-    EXPECT_TRUE(IsAskedFor());
-    TOccasion::HasWaited();
-    EXPECT_FALSE(IsAskedFor());
-}
-
 TEST(Attention, WhoTypesANameIntoAListIsBusyHoweverLongItTakes)
 {
     QListWidget list;
@@ -102,4 +91,15 @@ TEST(Attention, AWindowThatSurprisesTakesNoKeysUntilAPause)
     EXPECT_TRUE(surprise.Takes(window, clicked)); // the second half of a double click
     WaitFor([] { return false; }, 300);
     EXPECT_FALSE(surprise.Takes(window, clicked));
+}
+
+TEST(Attention, WhatFollowsALongWaitIsNewsThoughSomebodyHasTypedOn)
+{
+    const TOccasion command(TOccasion::Command);
+    {
+        const TOccasion key(TOccasion::Input);
+    }
+    EXPECT_TRUE(IsAskedFor());
+    TOccasion::HasWaited();
+    EXPECT_FALSE(IsAskedFor());
 }
