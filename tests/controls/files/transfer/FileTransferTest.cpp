@@ -453,11 +453,13 @@ TEST(FileTransfer, NothingElseGoesWhileAnotherProgramExchangesNames)
 {
     for (int i = 0; i < 100; ++i) {
         const TTestFolder folder;
+        const QTemporaryDir volume("/dev/shm/transferXXXXXX");
+        ASSERT_TRUE(i % 4 ? QDir(folder.Path()).mkdir("to") : QFile::link(volume.path(), folder.Path("to")));
         const QString chosen = folder.Write("a", "chosen"), another = folder.Write("b", "another");
         TFileTransfer transfer;
         transfer.Kind = i % 2 ? TFileTransfer::Delete : TFileTransfer::Move;
         transfer.Sources = { chosen };
-        transfer.Folder = folder.MakeFolder("to");
+        transfer.Folder = folder.Path("to");
         transfer.Followed = Follow(transfer.Sources);
         {
             const TExchange other(chosen, another);
@@ -467,6 +469,7 @@ TEST(FileTransfer, NothingElseGoesWhileAnotherProgramExchangesNames)
         for (const QString& name : folder.Names())
             left += folder.Read(name);
         EXPECT_TRUE(left.contains("another"));
+        EXPECT_TRUE(i % 2 || left.contains("chosen") || !folder.Names("to").isEmpty());
         for (const QString& name : folder.Names("to"))
             EXPECT_EQ(folder.Read("to/" + name), "chosen");
     }
