@@ -30,10 +30,11 @@ public:
         return editor;
     }
 
-    // What is being typed stays when the grid is filled again.
+    // What is being typed stays when the grid is filled again, and so does what is selected to be typed over.
     void setEditorData(QWidget* editor, const QModelIndex& index) const override
     {
-        if (!static_cast<const QLineEdit*>(editor)->isModified())
+        const auto* field = static_cast<const QLineEdit*>(editor);
+        if (!field->isModified() && field->text() != index.data(Qt::EditRole).toString())
             QStyledItemDelegate::setEditorData(editor, index);
     }
 };

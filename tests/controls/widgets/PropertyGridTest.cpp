@@ -62,6 +62,22 @@ TEST(PropertyGrid, WhatIsBeingTypedStaysWhenTheGridIsFilledAgain)
     EXPECT_TRUE(grid.IsEdited(0));
 }
 
+TEST(PropertyGrid, WhatIsSelectedToBeTypedOverStaysSelectedWhenTheGridIsFilledAgain)
+{
+    TPropertyGrid grid("Grid", "Name");
+    grid.SetLabels({ "a" });
+    grid.SetValue(0, "old");
+    grid.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&grid));
+    grid.setCurrentCell(0, 1);
+    QTest::keyClick(&grid, Qt::Key_F2);
+    grid.SetStoredValue(0, "old");
+    grid.SetEditable(0, true);
+    QTest::keyClicks(QApplication::focusWidget(), "new");
+    grid.EndEditing();
+    EXPECT_EQ(grid.Value(0), "new");
+}
+
 TEST(PropertyGrid, LettersTypedAtAValueThatStaysDontReplaceAnother)
 {
     TPropertyGrid grid("Grid", "Name");
