@@ -55,6 +55,8 @@ bool ReadContent(QXmlStreamReader& xml, const QString& text, TXmpNode& node, int
             AddAttributes(child, text, end, xml.attributes());
             if (level == MostLevels || !ReadContent(xml, text, child, level + 1))
                 return false;
+            if (child.Is({ Xmp::Rdf, "value" })) // others tell more about it
+                node.Text = child.Text;
             node.Children.push_back(std::move(child));
             break;
         }
@@ -130,6 +132,14 @@ std::set<QString> PrefixesIn(const QString& text)
         prefixes.insert(text.mid(start, colon - start));
     }
     return prefixes;
+}
+
+// As a structure or an address. A text in its place would make the packet unreadable for other programs.
+bool SaysHowItIsWritten(const TXmpNode& node)
+{
+    return std::ranges::any_of(node.Children, [](const TXmpNode& child) {
+        return child.IsAttribute ? child.Space == QLatin1String(Xmp::Rdf.Uri) : SaysHowItIsWritten(child);
+    });
 }
 
 const TXmpNode& DefaultItem(const std::vector<const TXmpNode*>& items)
@@ -246,9 +256,13 @@ QStringList TXmpPacket::Texts(TXmpName name) const
 
 void TXmpPacket::Set(TXmpName name, TXmpKind kind, const QStringList& texts)
 {
-    const std::vector<const TXmpNode*> old = Properties(name);
+    std::vector<const TXmpNode*> old = Properties(name);
     if (!fIsReadable || texts.isEmpty())
         return Remove(name);
+    if (std::ranges::any_of(old, [](const TXmpNode* property) { return SaysHowItIsWritten(*property); })) {
+        Remove(name);
+        old.clear();
+    }
     if (old.empty()) {
         const QString written = QLatin1String(name.Space.Prefix) + u':' + QLatin1String(name.Name);
         fAdded += u'<' + written + " xmlns:" + QLatin1String(name.Space.Prefix) + "=\"" + QLatin1String(name.Space.Uri)

@@ -41,7 +41,7 @@ inline constexpr TXmpName Item = { Rdf, "li" }; // of a list
 struct TXmpNode
 {
     QString Space, Name;
-    QString Text; // of an attribute, or of an element without others in it
+    QString Text; // of an attribute, or of an element without others in it, but for its rdf:value
     std::vector<TXmpNode> Children; // the attributes first
     qsizetype From = 0, To = 0; // all of it, in the packet's text
     qsizetype TextFrom = 0, TextTo = 0; // what lies within it

@@ -60,6 +60,23 @@ TEST(XmpPacket, AnEditChangesItsPropertyAndNothingElse)
     EXPECT_TRUE(added.contains("r:about=\"uuid:1\"><photoshop:City"));
 }
 
+TEST(XmpPacket, ATextInPlaceOfAStructureOrAnAddressIsWrittenAsOne)
+{
+    const QByteArray before = "b:Rating = '3' b:Note='a > b'/>";
+    for (const QByteArray& rating : {
+             QByteArray("<b:Rating r:parseType='Resource'><r:value>3</r:value><b:By>Ann</b:By></b:Rating>"),
+             QByteArray("<b:Rating r:resource='http://three'/>"),
+             QByteArray("<b:Rating><r:Seq><r:li r:parseType='Resource'><r:value>3</r:value></r:li></r:Seq></b:Rating>"),
+         }) {
+        TXmpPacket packet(With(Packet, before, '>' + rating + "</r:Description>"));
+        EXPECT_EQ(packet.Texts(Rating), rating.contains("value") ? QStringList("3") : QStringList());
+        packet.Set(Rating, TXmpKind::Text, { "5" });
+        EXPECT_TRUE(packet.Result().contains(">5</xmp:Rating>")) << packet.Result().toStdString();
+        EXPECT_FALSE(packet.Result().contains("b:Rating"));
+        EXPECT_EQ(TXmpPacket(packet.Result()).Texts(Rating), QStringList("5"));
+    }
+}
+
 TEST(XmpPacket, WhatCannotBeReadStays)
 {
     QByteArray attributes; // would take a minute
