@@ -144,7 +144,7 @@ bool TImageInfoForm::Write(const QString& failure, const std::function<QString(c
         ticket.Wait();
         problem = write(path);
     };
-    if (!WaitWithProgress(this, windowTitle(), work))
+    if (!WaitWithProgress(this, windowTitle(), work, FinishAlways))
         return false;
     if (!problem.isEmpty()) {
         ShowWarning(this, windowTitle(), failure, problem.contains(path) ? problem : path + '\n' + problem);
