@@ -1,5 +1,6 @@
 #include "viewer/info/ImageInfoForm.h"
 
+#include "controls/commands/Attention.h"
 #include "controls/commands/InnerLoop.h"
 #include "controls/curves/HistogramBox.h"
 #include "imaging/io/hub/IO.h"
@@ -10,6 +11,7 @@
 
 #include <QApplication>
 #include <QBoxLayout>
+#include <QDeadlineTimer>
 #include <QFileInfo>
 #include <QKeyEvent>
 #include <QLabel>
@@ -22,6 +24,7 @@ namespace {
 
 constexpr QSize PictureSize(222, 160);
 constexpr int LongLine = 180; // characters
+constexpr int AtOnce = 100; // milliseconds, in which nobody turns to something else
 
 QPlainTextEdit* MakeTextBox(const char* name)
 {
@@ -165,7 +168,7 @@ void TImageInfoForm::TakeTypedAhead()
 {
     qApp->removeEventFilter(this);
     for (const std::unique_ptr<QEvent>& key : std::exchange(fTypedAhead, {}))
-        if (QWidget* focus = QApplication::focusWidget(); fPages->isAncestorOf(focus))
+        if (QWidget* focus = window()->focusWidget(); fPages->isAncestorOf(focus))
             QApplication::sendEvent(focus, key.get());
 }
 
@@ -193,6 +196,12 @@ bool TImageInfoForm::IsJpeg() const
 bool TImageInfoForm::IsEdited() const
 {
     return IsJpeg() && (fExif->IsEdited() || fIptc->IsEdited());
+}
+
+void TImageInfoForm::EndEditing()
+{
+    for (TMetadataGrid* grid : { fExif, fIptc })
+        grid->EndEditing();
 }
 
 TPropertyGrid* TImageInfoForm::ActiveGrid() const
@@ -224,21 +233,31 @@ void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& si
             });
             return TRead { file, before, record };
         },
-        [this, size](TRead read) {
+        [this, size, atOnce = QDeadlineTimer(AtOnce)](TRead read) {
             const bool isSameFile = read.File.Path() == read.Left.Path();
             if (isSameFile && !read.Record->IsRead())
                 return TakeTypedAhead(); // it is between two names, or being written: what is shown and typed stays
             if (!isSameFile && IsEdited()) {
                 if (fIsSettling || read.File.Path() == fPutOff)
                     return TakeTypedAhead();
+                if ((!fTypedAhead.empty() || atOnce.hasExpired()) && IsPersonBusy()) { // no question between two keys
+                    EndEditing();
+                    return WhenPaused([form = QPointer(this)] {
+                        if (form)
+                            form->ShowChosen();
+                    });
+                }
                 MovedFiles().BeginCommand(); // nobody has left the picture when only its list is behind
                 if (fReading.Running())
                     return;
                 fPutOff = read.File.Path();
-                if (SettleEdits())
-                    Q_EMIT EditsSettled();
-                else
-                    fTypedAhead.clear(); // it was meant for the other one
+                const bool isWriting = isActiveWindow();
+                if (SettleEdits()) {
+                    if (isWriting) // else the next key would reach the list of files
+                        activateWindow();
+                    return ShowChosen();
+                }
+                fTypedAhead.clear(); // it was meant for the other one
                 if (!fReading.Running())
                     TakeTypedAhead();
                 return;
@@ -249,6 +268,13 @@ void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& si
             ShowRecord(std::move(read.Record), isSameFile);
             TakeTypedAhead();
         });
+}
+
+void TImageInfoForm::ShowChosen()
+{
+    Q_EMIT EditsSettled();
+    if (!fReading.Running())
+        TakeTypedAhead();
 }
 
 void TImageInfoForm::ShowRecord(TRecord record, bool keepEdits)

@@ -48,6 +48,7 @@ private:
     void MakeLayout();
     QWidget* MakeTopPanel();
     QWidget* MakeOtherPage();
+    void ShowChosen();
     void ShowRecord(TRecord record, bool keepEdits);
     void ShowSummary();
     void ShowPicture();
@@ -56,6 +57,7 @@ private:
     void ReadOtherInfo();
     void CountHistogram();
     void TakeTypedAhead();
+    void EndEditing();
     bool IsJpeg() const;
     bool IsEdited() const;
     TPropertyGrid* ActiveGrid() const;

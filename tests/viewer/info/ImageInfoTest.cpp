@@ -1,3 +1,4 @@
+#include "controls/commands/Attention.h"
 #include "controls/curves/HistogramBox.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "platform/TextFile.h"
@@ -114,6 +115,31 @@ TEST_F(ImageInfo, WhatIsTypedWhileAPictureIsReadIsMeantForThatOne)
     info.Commands().Run("SaveEXIFinfo");
     EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(b).Params()), "me");
     EXPECT_EQ(messages.Texts, QStringList());
+}
+
+TEST_F(ImageInfo, NoQuestionAboutTheLastPictureComesBetweenTwoKeys)
+{
+    const QString a = Pictures.WritePicture("a.jpg"), b = Pictures.WritePicture("b.jpg");
+    TImageInfoForm& info = Open(a);
+    auto& exif = Control<TPropertyGrid>(info, "StringGrid1");
+    TMessageCatcher messages;
+    messages.Answer = "Save";
+    exif.setFocus();
+    exif.setCurrentCell(Artist, 1);
+    exif.EditValue(Artist, "Ann");
+    List().SelectPath(b);
+    for (const QChar letter : QStringLiteral("Bobby")) {
+        const TOccasion key(TOccasion::Input);
+        QTest::keyClick(&exif, letter.toLatin1());
+        QTest::qWait(50);
+        EXPECT_EQ(messages.Texts, QStringList());
+    }
+    ASSERT_TRUE(WaitFor([&] { return info.Path() == b && exif.IsEdited(); }));
+    EXPECT_EQ(messages.Texts.size(), 1);
+    info.Commands().Update();
+    info.Commands().Run("SaveEXIFinfo");
+    EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(a).Params()), "Ann");
+    EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(b).Params()), "Bobby");
 }
 
 TEST_F(ImageInfo, WhatIsComposedWhileAPictureIsReadIsMeantForThatOne)
