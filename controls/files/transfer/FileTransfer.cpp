@@ -238,13 +238,13 @@ bool TFileTransfer::OpenTarget()
 TFileTransfer::TPlace TFileTransfer::PlaceOf(const QString& source)
 {
     const qsizetype name = source.lastIndexOf('/') + 1;
-    if (const QString folder = source.first(name); folder != fParent.Path || !fParent.Folder.IsOpen()) {
+    if (const QString folder = source.first(name); folder != fParent.Names.Known || !fParent.Folder.IsOpen()) {
         RemoveCopied(); // from the old one
         const QString real = QFileInfo(folder).canonicalFilePath();
         const QByteArray path = QFile::encodeName(real.isEmpty() || real.endsWith('/') ? folder : real + '/');
-        fParent = { folder, path, TOpenFolder(path) };
+        fParent = { { path, folder }, TOpenFolder(path) };
     }
-    return { fParent.Folder, fParent.Real + QFile::encodeName(source.sliced(name)) };
+    return { fParent.Folder, fParent.Names.Real + QFile::encodeName(source.sliced(name)) };
 }
 
 bool TFileTransfer::Handle(const TFile& source)
@@ -259,7 +259,7 @@ bool TFileTransfer::Handle(const TFile& source)
         return Miss(source.Path);
     if (IsRemoval())
         return Discard(from);
-    return Transfer(from, { fFolder, fTarget.first + '/' + from.Name() });
+    return Transfer(from, { fFolder, fTarget.Real + '/' + from.Name() });
 }
 
 bool TFileTransfer::IsMeant(const TPlace& from, int handle) const
@@ -271,12 +271,12 @@ bool TFileTransfer::IsMeant(const TPlace& from, int handle) const
 
 TFileId TFileTransfer::Chosen(const TPlace& place) const
 {
-    return place.Path == fSource.first ? fId : TFileId();
+    return place.Path == fSource.Real ? fId : TFileId();
 }
 
 bool TFileTransfer::Fail(const QByteArray& path, int error)
 {
-    fIsMissed |= path == fSource.first && (error == ENOENT || error == ESTALE);
+    fIsMissed |= path == fSource.Real && (error == ENOENT || error == ESTALE);
     if (error == ENOENT && IsRemoval())
         return true;
     const QString reason = error == ESTALE ? tr("Another file has its name now.") : qt_error_string(error);
@@ -301,8 +301,8 @@ void TFileTransfer::NoteOurs(const TPlace& place)
 TFileMove TFileTransfer::NoteMove(const TPlace& from, const TPlace& to)
 {
     fMoves += { QFile::decodeName(from.Path), QFile::decodeName(to.Path) };
-    return { fSource.second + QFile::decodeName(from.Path.mid(fSource.first.size())),
-        fTarget.second + QFile::decodeName(to.Path.mid(fTarget.first.size())) };
+    return { fSource.Known + QFile::decodeName(from.Path.mid(fSource.Real.size())),
+        fTarget.Known + QFile::decodeName(to.Path.mid(fTarget.Real.size())) };
 }
 
 qint64 TFileTransfer::Measure(const TPlace& place)
@@ -494,7 +494,7 @@ bool TFileTransfer::TransferChildren(const TPlace& from, const TPlace& to, const
     struct stat made;
     if (!target.IsOpen() || fstat(target.Handle(), &made) != 0)
         return Fail(to.Path, errno);
-    if (from.Path == fSource.first)
+    if (from.Path == fSource.Real)
         fMade = NumberOf(made);
     bool all = true;
     for (const TOpenFolder::TItem& item : items)
@@ -524,7 +524,7 @@ QByteArray TFileTransfer::LinkTarget(const TPlace& from, const QByteArray& to) c
     if (text.isEmpty() || text.startsWith('/'))
         return text;
     const QString file = seenFrom(from.Path), now = NewPath(file, fMoves);
-    const bool isWithin = file.startsWith(QFile::decodeName(fSource.first) + '/');
+    const bool isWithin = file.startsWith(QFile::decodeName(fSource.Real) + '/');
     return isWithin || seenFrom(to) == now ? text : QFile::encodeName(now);
 }
 

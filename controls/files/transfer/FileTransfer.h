@@ -54,6 +54,11 @@ private:
         // free one. Answers 0 or the system's error.
         int Fill(const struct stat* replaced, const std::function<int(bool replace)>& put);
     };
+    struct TNames
+    {
+        QByteArray Real; // without links
+        QString Known; // to the user
+    };
     using TNumber = std::pair<quint64, quint64>; // of a volume, and of a file on it
     using TLinks = std::vector<std::pair<QByteArray, QByteArray>>;
     struct TCopied;
@@ -92,23 +97,31 @@ private:
 
     struct
     {
-        QString Path; // as the user knows it
-        QByteArray Real; // without links
+        TNames Names;
         TOpenFolder Folder;
     } fParent; // of the last source, since many lie in one
-    TOpenFolder fFolder; // the target
-    quint64 fVolume = 0; // of the target
-    std::pair<QByteArray, QString> fSource, fTarget; // the folder without links, and as the user knows it
-    std::set<TNumber> fHolders; // the folders that the target lies in
-    TFileId fId; // of the source
+
+    // The target
+    TOpenFolder fFolder;
+    TNames fTarget;
+    quint64 fVolume = 0;
+    std::set<TNumber> fHolders; // the folders that it lies in
+
+    // The source whose turn it is
+    TNames fSource;
+    TFileId fId;
     qsizetype fTurn = 0; // its place among those that are followed
-    TNumber fMade; // what the source becomes, which may also lie in it
+    TNumber fMade; // what it becomes, which may also lie in it
     bool fIsMissed = false; // it had another name by then
+
+    // What was copied to be moved
     std::vector<std::shared_ptr<const TCopied>> fCopied; // whose sources still have to go
     QDeadlineTimer fRemoval; // of these
+    std::map<int, QByteArrayList> fStaying; // those that can't be removed, by the system's error
+
+    // All
+    std::set<TNumber> fOurs; // the files themselves, and what was made of them
     TFileMoves fMoves; // without links on the way
     qint64 fTotal = 0;
     qint64 fDone = 0;
-    std::set<TNumber> fOurs; // the files themselves, and what was made of them
-    std::map<int, QByteArrayList> fStaying; // those that were copied but can't be removed, by the system's error
 };
