@@ -314,7 +314,12 @@ void TXmpPacket::RemoveItems(const TXmpNode& list, const std::function<bool(cons
 
 void TXmpPacket::SetText(const TXmpNode& node, const QString& text)
 {
-    if (node.Text != text)
+    const auto value = std::ranges::find_if(node.Children, [](const TXmpNode& child) {
+        return !child.IsAttribute && child.Is({ Xmp::Rdf, "value" });
+    });
+    if (value != node.Children.end())
+        SetText(*value, text);
+    else if (node.Text != text)
         Replace(node, Escaped(text));
 }
 

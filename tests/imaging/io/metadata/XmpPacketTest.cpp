@@ -77,6 +77,14 @@ TEST(XmpPacket, ATextInPlaceOfAStructureOrAnAddressIsWrittenAsOne)
     }
 }
 
+TEST(XmpPacket, TheTextOfAStructureStandsInItsValue)
+{
+    const QByteArray rating = "<b:Rating r:parseType='Resource'> <r:value>3</r:value> <b:By>Ann</b:By></b:Rating>";
+    TXmpPacket packet(With(Packet, "b:Rating = '3' b:Note='a > b'/>", '>' + rating + "</r:Description>"));
+    packet.SetText(*packet.Properties(Rating).front(), "5");
+    EXPECT_TRUE(packet.Result().contains("<r:value>5</r:value> <b:By>Ann</b:By></b:Rating>"));
+}
+
 TEST(XmpPacket, WhatCannotBeReadStays)
 {
     QByteArray attributes; // would take a minute
