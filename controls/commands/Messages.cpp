@@ -71,6 +71,7 @@ void Show(
     const auto tell = [=, window = QPointer(window ? window->window() : nullptr)] {
         auto* box = new TMessageBox(icon, title, QMessageBox::Ok, window);
         SetMessageTexts(*box, sentence, lines);
+        box->setDefaultButton(QMessageBox::Ok); // some desktops have "Show Details" before it
         QObject::connect(box, &QObject::destroyed, [text] { untold.remove(text); });
         box->Open();
     };
