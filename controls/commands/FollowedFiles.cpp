@@ -3,6 +3,7 @@
 #include "controls/commands/MovedFiles.h"
 #include "controls/commands/Translate.h"
 #include "controls/files/disk/FileChanges.h"
+#include "imaging/io/metadata/StoredImage.h"
 #include "platform/BriefWork.h"
 #include "platform/OpenFolder.h"
 
@@ -115,6 +116,18 @@ struct TFollowedFiles::TState
         return now.IsThere() && !IsTrash(now.Path) && !isBackup ? now : TFile();
     }
 
+    // Also where another program has saved it anew under its name, with other metadata.
+    TFile FindPicture(size_t index)
+    {
+        const TFile file = Find(index), now = IEFileAt(Given[qsizetype(index)]);
+        if (!file.Path.isEmpty() || !now.Id.Exists())
+            return file;
+        const std::lock_guard lock(Lock);
+        QFile before(QFile::decodeName(PathOfHandle(Files[index].Handle))), after(now.Path);
+        const QByteArray image = StoredImageOf(before);
+        return !image.isEmpty() && StoredImageOf(after) == image ? now : TFile();
+    }
+
     QStringList Given;
     TClock::time_point Chosen;
     const qint64 MovesBefore = MovedFiles().Count();
@@ -186,16 +199,19 @@ QString TFollowedFiles::Work(qsizetype index, const std::function<QString(const 
 
 QString TFollowedFiles::Write(qsizetype index, const std::function<QString(const TFile& file)>& write) const
 {
-    constexpr int MostTimes = 10; // there may be no end to its new names
-    return Work(index, [&](TFile file) {
-        for (int times = 1;; ++times) {
-            const QString reason = write(file);
-            const TFile now = File(index);
-            if (reason.isEmpty() || now.Path.isEmpty() || now.Path == file.Path || times == MostTimes)
-                return reason;
-            file = now;
-        }
-    });
+    constexpr int MostTimes = 10; // there may be no end to its changes
+    const auto end = qScopeGuard([&] { LetGo(index); });
+    TFile file = fState->FindPicture(size_t(index));
+    QString reason = file.Path.isEmpty() ? WhyMissing(Given()[index]) : QString();
+    for (int times = 0; times < MostTimes && !file.Path.isEmpty(); ++times) {
+        const TFileStamp before = IEStampOfFile(file.Path);
+        reason = write(file);
+        const TFile now = fState->FindPicture(size_t(index));
+        if (reason.isEmpty() || (now.Path == file.Path && IEStampOfFile(now.Path) == before))
+            break;
+        file = now;
+    }
+    return reason;
 }
 
 void TFollowedFiles::LetGo(qsizetype index) const

@@ -28,7 +28,7 @@ public:
     bool IsInTrash(qsizetype index) const; // so somebody knows that it is gone, and wants it so
     // The turn of one of them: `work` runs unless it is missing, and answers an empty text or why it failed.
     QString Work(qsizetype index, const std::function<QString(const TFile& file)>& work) const;
-    // The same for what may be done twice: it runs again where it failed and somebody has renamed the file meanwhile.
+    // The same for metadata, also of a new version with the same picture: again where others have changed it meanwhile.
     QString Write(qsizetype index, const std::function<QString(const TFile& file)>& write) const;
     // Ends its turn. The disk can't free the space of a file that is held, also when it has been deleted or saved anew.
     void LetGo(qsizetype index) const;

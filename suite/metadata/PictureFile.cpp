@@ -1,6 +1,6 @@
 #include "suite/metadata/PictureFile.h"
 
-#include "suite/metadata/StoredImage.h"
+#include "imaging/io/metadata/StoredImage.h"
 
 #include <QFile>
 

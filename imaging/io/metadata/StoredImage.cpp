@@ -1,4 +1,4 @@
-#include "suite/metadata/StoredImage.h"
+#include "imaging/io/metadata/StoredImage.h"
 
 #include "imaging/io/tiff/TiffPage.h"
 
