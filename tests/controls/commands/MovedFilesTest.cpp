@@ -2,6 +2,7 @@
 #include "controls/commands/FollowedFiles.h"
 
 #include "tests/controls/files/Fixture.h"
+#include "tests/support/Follow.h"
 
 #include <fcntl.h>
 #include <sys/resource.h>
@@ -167,7 +168,8 @@ TEST(FollowedFiles, AreFoundWhereverTheyAreMoved)
 {
     const TTestFolder folder, target;
     const QString a = folder.Write("a"), b = folder.Write("b"), c = folder.Write("album/c");
-    const TFollowedFiles files({ a, b, c, folder.Write("d") });
+    const auto held = Follow({ a, b, c, folder.Write("d") });
+    const TFollowedFiles& files = *held;
     QFile::remove(a);
     QFile::rename(b, a);
     QFile::rename(folder.Path("album"), target.Path("album"));
@@ -181,7 +183,8 @@ TEST(FollowedFiles, AreFoundWhereverTheyAreMoved)
 TEST(FollowedFiles, WhatIsRenamedWhileItIsWrittenToIsWrittenToAgain)
 {
     const TTestFolder folder;
-    const TFollowedFiles files(QStringList { folder.Write("a"), folder.Write("b") });
+    const auto held = Follow({ folder.Write("a"), folder.Write("b") });
+    const TFollowedFiles& files = *held;
     const auto write = [&](const TFile& file) -> QString {
         const bool isFirst = file.Path == folder.Path("a") && QFile::rename(file.Path, folder.Path("x"));
         return isFirst || file.Path == folder.Path("b") ? "failed" : "";
@@ -224,7 +227,7 @@ TEST(FollowedFiles, TheDiskGetsTheSpaceOfEachWhenItsTurnIsOver)
     const TTestFolder folder;
     const QStringList paths = { folder.Write("a"), folder.Write("b"), folder.Write("c") };
     const auto held = [&folder] { return HandlesIn(folder); };
-    const auto files = std::make_shared<const TFollowedFiles>(paths);
+    const auto files = Follow(paths);
     ASSERT_EQ(held(), 3);
     const auto remove = [](const TFile& file) { return QFile::remove(file.Path) ? QString() : "it stays"; };
     const auto rename = [&](const TFile& file) {
@@ -244,7 +247,8 @@ TEST(FollowedFiles, OnlyWhatWasSavedSinceIsANewVersion)
     const TTestFolder folder;
     const QString a = folder.Write("a"), b = folder.Write("b"), older = folder.Write("older");
     WaitFor([] { return false; }, 20); // or they could be made in one tick of the system's clock
-    const TFollowedFiles files({ a, b });
+    const auto held = Follow({ a, b });
+    const TFollowedFiles& files = *held;
     WaitFor([] { return false; }, 20);
     ASSERT_EQ(rename(qPrintable(folder.Write("new")), qPrintable(a)), 0);
     ASSERT_EQ(rename(qPrintable(older), qPrintable(b)), 0);
@@ -266,7 +270,8 @@ TEST(FollowedFiles, ACommandForManyStaysPossibleWhenTheyCannotAllBeHeldOpen)
     rlimit few = before;
     few.rlim_cur = 1024 + 20;
     ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &few), 0);
-    const TFollowedFiles files(paths);
+    const auto held = Follow(paths);
+    const TFollowedFiles& files = *held;
     EXPECT_EQ(files.Paths(), paths);
     QFile::rename(paths[0], folder.Path("x"));
     QFile::rename(paths[39], folder.Path("y"));

@@ -4,6 +4,7 @@
 #include "suite/metadata/ImageRecord.h"
 #include "suite/metadata/MetadataEdit.h"
 #include "tests/support/Dialogs.h"
+#include "tests/support/Follow.h"
 #include "tests/viewer/Fixture.h"
 #include "viewer/batch/Renaming.h"
 
@@ -96,7 +97,8 @@ TEST_F(Batch, NamesThatAreStillTakenAreFreedFirst)
             paths.push_back(given.emplace_back(folder.Write(name, name.toUtf8())));
         for (const QString& name : QString(to).split(' '))
             newPaths.push_back(folder.Path(name));
-        const TFollowedFiles files(given);
+        const auto held = Follow(given);
+        const TFollowedFiles& files = *held;
         std::vector<std::optional<QString>> outcomes(paths.size());
         TBackgroundWork work;
         work.Start([&](TWorker& worker) { TRenaming(files, paths, newPaths).Run(worker, outcomes); });
@@ -116,7 +118,8 @@ TEST_F(Batch, NamesOfOneFileGoRoundToo)
     const QString a = Pictures.Write("a"), b = Pictures.Path("b");
     ASSERT_EQ(link(qPrintable(a), qPrintable(b)), 0);
     const std::vector<QString> paths { a, b }, newPaths { b, a };
-    const TFollowedFiles files(QStringList { a, b });
+    const auto held = Follow({ a, b });
+    const TFollowedFiles& files = *held;
     std::vector<std::optional<QString>> outcomes(2);
     TBackgroundWork work;
     work.Start([&](TWorker& worker) { TRenaming(files, paths, newPaths).Run(worker, outcomes); });
@@ -130,7 +133,8 @@ TEST_F(Batch, WhereNamesGoRoundAllGoBackWhenOneIsTakenMeanwhile)
     QStringList given;
     for (const char* name : { "a", "b", "c", "d" })
         given += Pictures.Write(name, name);
-    const TFollowedFiles files(given);
+    const auto held = Follow(given);
+    const TFollowedFiles& files = *held;
     const std::vector<QString> paths(given.begin(), given.end()), newPaths { given[1], given[2], given[3], given[0] };
     std::vector<std::optional<QString>> outcomes(4);
     TRenaming renaming(files, paths, newPaths);

@@ -2,11 +2,11 @@
 
 #include "platform/SafeFile.h"
 #include "tests/controls/files/Fixture.h"
+#include "tests/support/Follow.h"
 
 #include <QStandardPaths>
 
 #include <fcntl.h>
-#include <future>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/xattr.h>
@@ -40,12 +40,6 @@ QByteArray TagsOf(const QString& path)
     char value[100];
     const ssize_t size = getxattr(qPrintable(path), Tags, value, sizeof value);
     return { value, std::max<ssize_t>(size, 0) };
-}
-
-// Once they are held, for which a window doesn't wait.
-std::shared_ptr<const TFollowedFiles> Follow(const QStringList& sources)
-{
-    return std::async(std::launch::async, [&] { return std::make_shared<const TFollowedFiles>(sources); }).get();
 }
 
 QStringList Transfer(TFileTransfer::TKind kind, const QStringList& sources, const QString& folder,
