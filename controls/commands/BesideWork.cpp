@@ -156,6 +156,8 @@ private:
         QWidget* const focused = QApplication::focusWidget();
         if (!focused || fDialog->isHidden())
             return;
+        if (fHasKeys && fWork && fWork->window() == window() && focused->window() != window())
+            fWork->setFocus(); // for whoever comes back
         SetHasKeys(isAncestorOf(focused));
         const bool isClicked =
             isWindowActivated && focused->window() == window() && rect().contains(mapFromGlobal(QCursor::pos()));

@@ -137,13 +137,14 @@ TEST_F(BesideWork, WhoWaitsForAQuestionAnswersByKeyboardAndGoesOn)
 
 TEST_F(BesideWork, QuestionsGoAlongIntoTheFullViewAndBack)
 {
-    const TMessageBox& box = Ask();
+    const TMessageBox& box = Ask(true);
     Other.setWindowModality(Qt::ApplicationModal);
     Type(Other);
     EXPECT_TRUE(WaitFor([&] { return box.window() == &Other && box.isVisible(); }));
     EXPECT_TRUE(FieldOf(Other).hasFocus());
     Other.hide();
     EXPECT_TRUE(WaitFor([&] { return box.window() == &Window && box.isVisible(); }));
+    EXPECT_EQ(Window.focusWidget(), &FieldOf(Window));
 }
 
 TEST_F(BesideWork, AClickIntoAnotherWindowLeavesTheKeysToThatInUse)
