@@ -3,6 +3,7 @@
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QDeadlineTimer>
+#include <QInputEvent>
 #include <QTimer>
 #include <QWindow>
 
@@ -123,18 +124,23 @@ void TSurprise::WindowOpens(QWidget& window)
     if (IsAskedFor() && !isNext)
         return;
     fWindow = &window;
+    fInputBefore = fLastInput;
     fPause = isNext || !window.isWindow() ? 0 : Pause; // panels don't get what somebody types
     fEnd = std::max(Time() + Reaction, LastInput + fPause);
 }
 
 bool TSurprise::Takes(const QObject& receiver, const QEvent& input)
 {
+    if (input.isInputEvent())
+        fLastInput = static_cast<const QInputEvent&>(input).timestamp();
     const auto* widget = qobject_cast<const QWidget*>(&receiver);
     if (!fWindow
         || (widget ? widget != fWindow && !fWindow->isAncestorOf(widget) : &receiver != fWindow->windowHandle()))
         return false;
     const qint64 now = Time();
-    if (now >= fEnd)
+    // On a busy machine the second half of a double click may come late.
+    const bool wasQuick = fLastInput > fInputBefore && fLastInput - fInputBefore < quint64(Reaction);
+    if (now >= fEnd && !wasQuick)
         fWindow = nullptr;
     else if (input.type() == QEvent::KeyPress || input.type() == QEvent::ShortcutOverride)
         fEnd = std::max(fEnd, now + fPause);

@@ -45,4 +45,5 @@ public:
 private:
     QPointer<QWidget> fWindow;
     qint64 fEnd = 0, fPause = 0;
+    quint64 fLastInput = 0, fInputBefore = 0; // by the desktop's clock
 };

@@ -91,6 +91,16 @@ TEST(Attention, AWindowThatSurprisesTakesNoKeysUntilAPause)
     EXPECT_TRUE(surprise.Takes(window, clicked)); // the second half of a double click
     WaitFor([] { return false; }, 300);
     EXPECT_FALSE(surprise.Takes(window, clicked));
+
+    QMouseEvent click(QEvent::MouseButtonPress, {}, {}, Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+    click.setTimestamp(1000);
+    EXPECT_FALSE(surprise.Takes(window, click));
+    surprise.WindowOpens(window);
+    WaitFor([] { return false; }, 300); // a busy machine
+    click.setTimestamp(1090);
+    EXPECT_TRUE(surprise.Takes(window, click));
+    click.setTimestamp(1333);
+    EXPECT_FALSE(surprise.Takes(window, click));
 }
 
 TEST(Attention, WhatFollowsALongWaitIsNewsThoughSomebodyHasTypedOn)
