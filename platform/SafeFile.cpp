@@ -75,10 +75,11 @@ public:
             File.WriteError = errno;
         if (File.WriteError)
             return File.WriteError;
+        if (const int error = Exists() ? fTemporary.PrepareToReplace(File.handle()) : 0)
+            return error;
         if (Exists() && !MayReplace())
             return ESTALE;
-        const int error =
-            Exists() ? fTemporary.Replace(File.handle(), fName) : fTemporary.TakeName(File.handle(), fName);
+        const int error = Exists() ? fTemporary.Replace(fName) : fTemporary.TakeName(File.handle(), fName);
         if (error == 0 && Exists())
             IENoteSavedAnew(IEIdOfFile(fOld.handle()), IEIdOfFile(File.handle()));
         if (error == 0)

@@ -66,7 +66,7 @@ int TTemporaryFile::TakeName(int handle, const QByteArray& name)
     return error;
 }
 
-int TTemporaryFile::Replace(int handle, const QByteArray& name)
+int TTemporaryFile::PrepareToReplace(int handle)
 {
     while (fName.isEmpty()) {
         const QByteArray own = NewName();
@@ -75,6 +75,11 @@ int TTemporaryFile::Replace(int handle, const QByteArray& name)
         else if (error != EEXIST)
             return error;
     }
+    return 0;
+}
+
+int TTemporaryFile::Replace(const QByteArray& name)
+{
     if (renameat(fFolder, fName.constData(), fFolder, name.constData()) != 0)
         return errno;
     fName.clear();

@@ -21,7 +21,9 @@ public:
 
     // The end: 0 or the system's error, EEXIST for a taken name.
     [[nodiscard]] int TakeName(int handle, const QByteArray& name);
-    [[nodiscard]] int Replace(int handle, const QByteArray& name);
+    // Replaces whatever has the name. So it comes right after the look at that, which comes after the preparation.
+    [[nodiscard]] int PrepareToReplace(int handle);
+    [[nodiscard]] int Replace(const QByteArray& name);
 
     static void RemoveLeftovers(const TOpenFolder& folder); // that killed programs left where files need a name
 

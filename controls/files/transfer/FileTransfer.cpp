@@ -617,10 +617,10 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat* 
         CopyFacts(input, source, output);
     // Network volumes tell only at the closing of a handle whether they have taken everything.
     isCopied = isCopied && (Kind != Move || fsync(output) == 0) && close(dup(output)) == 0;
-    const int error = isCopied
-        ? to.Fill(replaced,
-            [&](bool replace) { return replace ? part.Replace(output, to.Name()) : part.TakeName(output, to.Name()); })
-        : errno;
+    int error = !isCopied ? errno : replaced ? part.PrepareToReplace(output) : 0;
+    if (error == 0)
+        error = to.Fill(replaced,
+            [&](bool replace) { return replace ? part.Replace(to.Name()) : part.TakeName(output, to.Name()); });
     if (error != 0)
         return Stopped ? false : Fail(to.Path, error);
     if (Kind == Move) {
