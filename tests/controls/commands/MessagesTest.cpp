@@ -45,6 +45,7 @@ TEST(Messages, ALongNameFitsOnTheScreen)
 
 TEST(Messages, WhatWorkTellsLeavesTheWindowUsableAndComesOneAfterTheOther)
 {
+    ASSERT_TRUE(WaitFor([] { return !IsPersonBusy(); })); // in the test before
     QWidget window;
     window.show();
     const auto shown = [&window] {
