@@ -18,6 +18,7 @@
 #include <climits>
 #include <cstdio>
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -596,6 +597,11 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat* 
     if (input < 0)
         return Fail(from.Path, errno);
     auto closeInput = qScopeGuard([input] { close(input); });
+    const bool isLeaving = Kind == Move && flock(input, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+    if (isLeaving) { // by another transfer: this one's copy would be a second one
+        Errors.push_back(tr("%1: It is already being moved elsewhere.").arg(QFile::decodeName(from.Path)));
+        return false;
+    }
     struct stat source;
     if (fstat(input, &source) != 0 || !S_ISREG(source.st_mode))
         return Fail(from.Path, EOPNOTSUPP);

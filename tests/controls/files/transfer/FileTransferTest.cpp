@@ -175,6 +175,21 @@ TEST(FileTransfer, MovingBetweenVolumesCopiesThenRemoves)
     EXPECT_EQ(folder.Names(), QStringList());
 }
 
+TEST(FileTransfer, OfTwoThatMoveAFileToAnotherVolumeOneGetsIt)
+{
+    const TTestFolder folder;
+    const QTemporaryDir other("/dev/shm/transferXXXXXX"), another("/dev/shm/transferXXXXXX");
+    const QString a = folder.Write("a", "one");
+    bool isFirst = true;
+    OnSync = [&](int) {
+        if (std::exchange(isFirst, false))
+            EXPECT_EQ(Transfer(TFileTransfer::Move, { a }, another.path()).size(), 1);
+    };
+    EXPECT_EQ(Transfer(TFileTransfer::Move, { a }, other.path()), QStringList());
+    OnSync = {};
+    EXPECT_TRUE(QDir(another.path()).isEmpty());
+}
+
 TEST(FileTransfer, AFileOfTwoNamesMovesToAnotherVolumeUnderBoth)
 {
     const TTestFolder folder;
