@@ -1,6 +1,8 @@
 #include "platform/FreeName.h"
 
+#include <algorithm>
 #include <cerrno>
+#include <climits>
 #include <cstdio>
 #include <numeric>
 
@@ -62,7 +64,11 @@ QByteArray FreeName(const QByteArray& name, int folder)
     if (dot <= slash + 1)
         dot = name.size();
     const auto numbered = [&](int number) {
-        return name.left(dot) + " (" + QByteArray::number(number) + ')' + name.mid(dot);
+        const QByteArray end = " (" + QByteArray::number(number) + ')' + name.mid(dot);
+        qsizetype kept = std::clamp(slash + 1 + NAME_MAX - end.size(), slash + 1, dot);
+        while (kept > 0 && (name.constData()[kept] & 0xC0) == 0x80) // within a character
+            --kept;
+        return name.first(kept) + end;
     };
     struct stat existing;
     return numbered(FreeNumber(2, [&](int number) {

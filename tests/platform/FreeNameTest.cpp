@@ -15,6 +15,12 @@ TEST(FreeName, ManyNamesakesTakeFewQuestions)
     }
 }
 
+TEST(FreeName, ALongNameGivesWayToItsNumber)
+{
+    const QString title(125, QChar(0xE4)); // of two bytes each
+    EXPECT_EQ(FreeName((title + ".jpg").toUtf8()), (title.first(123) + " (2).jpg").toUtf8());
+}
+
 TEST(FreeName, MovingReplacesNothing)
 {
     const QTemporaryDir folder;
