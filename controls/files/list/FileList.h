@@ -11,6 +11,8 @@
 #include <QPointer>
 #include <QVariantAnimation>
 
+#include <optional>
+
 class QHeaderView;
 
 struct TColumnState
@@ -217,6 +219,7 @@ private:
     QRect fPressedCell; // where that was seen
     bool fDropsIntoRow = false;
     QPersistentModelIndex fDropRow;
+    std::optional<QPoint> fDropPlace; // where the mouse chose these, in content coordinates
     QPersistentModelIndex fHotRow;
     QString fToCenter; // once the folder has been read
     QSet<QString> fLeaving; // by a command of this window

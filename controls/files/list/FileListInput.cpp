@@ -432,7 +432,10 @@ QString TFileList::DropFolder() const
 
 void TFileList::SetDropTarget(const QDropEvent& event)
 {
-    const QModelIndex index = indexAt(event.position().toPoint());
+    const QPoint point = event.position().toPoint(), place = point + Offset();
+    if (std::exchange(fDropPlace, place) == place) // and a key was pressed: other rows may have come
+        return;
+    const QModelIndex index = indexAt(point);
     fDropsIntoRow = index.isValid() && fFiles->Entry(index.row()).IsFolder;
     fDropRow = fDropsIntoRow ? index : QModelIndex();
     viewport()->update();
@@ -440,6 +443,7 @@ void TFileList::SetDropTarget(const QDropEvent& event)
 
 void TFileList::dragEnterEvent(QDragEnterEvent* event)
 {
+    fDropPlace.reset();
     SetDropTarget(*event);
     if (event->mimeData()->hasUrls())
         event->acceptProposedAction();

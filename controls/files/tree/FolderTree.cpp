@@ -291,6 +291,7 @@ void TFolderTree::startDrag(Qt::DropActions)
 
 void TFolderTree::dragEnterEvent(QDragEnterEvent* event)
 {
+    fDropPlace.reset();
     if (event->mimeData()->hasUrls())
         event->acceptProposedAction();
 }
@@ -298,10 +299,14 @@ void TFolderTree::dragEnterEvent(QDragEnterEvent* event)
 void TFolderTree::dragMoveEvent(QDragMoveEvent* event)
 {
     QTreeView::dragMoveEvent(event); // opens folders and scrolls at the edges
-    QModelIndex index = indexAt(event->position().toPoint());
+    const QPoint point = event->position().toPoint(), place = point + QPoint(horizontalOffset(), verticalOffset());
+    const bool isStill = std::exchange(fDropPlace, place) == place; // and a key was pressed: other rows may have come
+    const QModelIndex index = isStill ? QModelIndex(fDropTarget) : indexAt(point);
     const bool useful =
         event->mimeData()->hasUrls() && index.isValid() && !(event->source() == this && index == currentIndex());
     SetDropTarget(useful ? index : QModelIndex());
+    // While it is dragging, the view soon opens the folder under the mouse, but would also close an open one.
+    setState(useful && !isExpanded(index) ? DraggingState : NoState);
     if (useful)
         event->acceptProposedAction();
     else

@@ -7,6 +7,8 @@
 #include <QPointer>
 #include <QTreeView>
 
+#include <optional>
+
 class TFolderTreeModel;
 
 enum TTreeLineMode : uint8_t { lmNormal, lmBands };
@@ -76,6 +78,7 @@ private:
     bool fFollowed = false; // and the user hasn't looked elsewhere since
     QTimer fKeepInSight;
     QPersistentModelIndex fDropTarget;
+    std::optional<QPoint> fDropPlace; // where the mouse chose it, in content coordinates
     TFileViewColors fColors;
     TFolderExpanding fExpanding;
     TTreeLineMode fLineMode = lmBands;

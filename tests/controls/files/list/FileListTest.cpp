@@ -379,6 +379,8 @@ TEST_F(FileList, CutsCopiesAndDropsFiles)
     QCoreApplication::sendEvent(List->viewport(), &enter);
     Folder.MakeFolder("aaa"); // takes its place under the mouse
     EXPECT_TRUE(WaitFor([&] { return Browser.Files().Entry(0).Name == "aaa"; }));
+    QDragMoveEvent key(album, Qt::CopyAction, &data, Qt::LeftButton, Qt::ControlModifier); // as a key sends it
+    QCoreApplication::sendEvent(List->viewport(), &key);
     QDropEvent drop(album, Qt::CopyAction, &data, Qt::LeftButton, Qt::ControlModifier);
     QCoreApplication::sendEvent(List->viewport(), &drop);
     EXPECT_TRUE(WaitFor([&] { return QFile::exists(Folder.Path("album/f0002.txt")); }));

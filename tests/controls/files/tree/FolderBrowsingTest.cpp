@@ -5,7 +5,9 @@
 
 #include "tests/controls/files/Fixture.h"
 
+#include <QDragMoveEvent>
 #include <QLineEdit>
+#include <QMimeData>
 
 TEST(FolderBrowsing, OneControlMovesTheOthers)
 {
@@ -123,6 +125,36 @@ TEST(FolderBrowsing, WhatIsNotHighlightedIsNoTarget)
     QKeyEvent rename(QEvent::KeyPress, Qt::Key_F2, Qt::NoModifier);
     QCoreApplication::sendEvent(&tree, &rename);
     EXPECT_FALSE(tree.IsEditing());
+}
+
+TEST(FolderBrowsing, AFolderOpensUnderDraggedFiles)
+{
+    TTestFolder folder;
+    for (int number = 10; number < 50; ++number) // also when others come beside them, one of these is under the mouse
+        folder.MakeFolder(QStringLiteral("%1/inner").arg(number));
+    TFolderBrowser browser;
+    TFolderTree tree;
+    tree.SetBrowser(&browser);
+    tree.resize(300, 500);
+    tree.show();
+    ASSERT_TRUE(browser.BrowseTo(folder.Path("30")));
+    ASSERT_TRUE(WaitFor([&] { return tree.model()->rowCount(tree.currentIndex().parent()) == 40; }));
+    WaitFor([] { return false; }, 700); // and the folders above have been read too
+    tree.ScrollToSelected();
+    bool isOpened = false, isClosed = false;
+    QObject::connect(&tree, &QTreeView::expanded, &tree, [&] { isOpened = true; });
+    QObject::connect(&tree, &QTreeView::collapsed, &tree, [&] { isClosed = true; });
+    const QPoint place = tree.visualRect(tree.currentIndex()).center();
+    QCursor::setPos(tree.viewport()->mapToGlobal(place));
+    QMimeData data;
+    data.setUrls({ QUrl::fromLocalFile(folder.Path("10")) });
+    QDragEnterEvent enter(place, Qt::CopyAction, &data, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(tree.viewport(), &enter);
+    QDragMoveEvent move(place, Qt::CopyAction, &data, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(tree.viewport(), &move);
+    EXPECT_TRUE(WaitFor([&] { return isOpened; }));
+    QCoreApplication::sendEvent(tree.viewport(), &move);
+    EXPECT_FALSE(WaitFor([&] { return isClosed; }, 2 * tree.autoExpandDelay()));
 }
 
 TEST(FolderBrowsing, TheFirstSubfolderIsSeenAtOnce)
