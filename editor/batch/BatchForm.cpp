@@ -225,6 +225,9 @@ void TBatchForm::AddAction()
 
 void TBatchForm::RemoveActions()
 {
+    for (const QListWidgetItem* item : fActionList->selectedItems())
+        if (item->text() == fActionComboBox->currentText())
+            fActionComboBox->setCurrentIndex(-1); // so that it doesn't look forgotten
     qDeleteAll(fActionList->selectedItems());
     OkButtonStatus();
 }
@@ -355,6 +358,12 @@ void TBatchForm::accept()
             return ShowInformation(
                 this, windowTitle(), tr("Please choose what \"%1\" changes").arg(fActionComboBox->currentText()));
         }
+    // The list may hold the actions of the last time.
+    const QString chosen = fActionComboBox->currentText();
+    if (fMode != bmConverting && !chosen.isEmpty() && fActionList->findItems(chosen, Qt::MatchExactly).isEmpty()
+        && !Confirm(this, windowTitle(), tr("\"%1\" isn't in the action list. Go on without it?").arg(chosen), {},
+            tr("&Go On")))
+        return;
     TEditorDialog::accept();
 }
 

@@ -13,7 +13,7 @@ public:
 
     void SetSourcePath(const QString& path); // a folder or a favorites list, as the source says
 
-    void accept() override; // not with an action that would change nothing
+    void accept() override; // not with an action that would change nothing, or was forgotten
 
 private:
     void AddSourceRow();

@@ -290,8 +290,12 @@ private:
             fJob.Lossless ? Transform(document) : ApplyBatchActions(document);
             finished += &document;
         });
+        const auto unsaved = std::ranges::count_if(finished, &TMDIChild::HasUnsavedWork);
         if (fJob.Lossless && fJob.CloseAfterTransform)
             Close(finished);
+        else if (unsaved > 0)
+            ShowNote(fFrame.Window(),
+                tr("%1 picture(s) aren't saved yet. A batch with \"Converting\" saves them all.").arg(unsaved));
     }
 
     // Those with work that is in no file stay.

@@ -394,6 +394,27 @@ TEST_F(Batch, SaysWhatItWroteAndWhatIsMissingThere)
     EXPECT_TRUE(convert().startsWith("1 file(s) written to " + Folder.Path("out")));
 }
 
+TEST_F(Batch, AsksWhereAnActionWasChosenButNotAddedToThoseOfTheLastTime)
+{
+    Frame.NewDocument(NoisyPicture(30, 20));
+    RunBatch({ "Rotate CW" });
+    WhenShown("Batch", [&](QDialog& dialog) {
+        const auto go = [&] { Control<QAbstractButton>(dialog, "OkButton").click(); };
+        Pick(dialog, "ActionComboBox1", "Negative");
+        Messages.Answer = "Cancel";
+        go();
+        EXPECT_TRUE(dialog.isVisible());
+        EXPECT_TRUE(Messages.Texts.last().startsWith("\"Negative\" isn't in the action list"));
+        Control<QAbstractButton>(dialog, "AddButton").click();
+        Control<QAbstractButton>(dialog, "RemoveButton").click(); // on purpose
+        go();
+        EXPECT_FALSE(dialog.isVisible());
+    });
+    Run("Batch1");
+    EXPECT_EQ(Messages.Texts.size(), 1);
+    EXPECT_EQ(Frame.MDIChildren().first()->Proc().UndoCount(), 2); // turned twice
+}
+
 TEST_F(Batch, AFolderCanBeTypedAgainInPlaceOfTheSource)
 {
     WhenShown("Batch", [](QDialog& dialog) {
