@@ -11,6 +11,7 @@ struct TSearchRequest
     bool ImagesOnly = true;
     TRules Rules; // only for pictures
     QStringList Remarks = {}; // for the user, beside what is found
+    QStringList Advice = {}; // for the user, where nothing is found
 
     QList<int> RestrictingPages() const; // by their place in the window
     void ApplyTo(TFindFile& finder) const;

@@ -233,10 +233,15 @@ void TSearchFilesForm::Button_FindClick()
             ShowWarning(this, tr("Find"), problem, box->text());
             return;
         }
+    const auto title = [](int page) { return TitleOf(page).replace("&&", "&"); };
     TSearchRequest request = SearchRequestOf(Options());
-    for (const int page : request.RestrictingPages())
+    const QList<int> restricting = request.RestrictingPages();
+    if (!restricting.isEmpty() && !restricting.contains(2))
+        request.Advice +=
+            tr("A rule on the page \"%1\" finds keywords, captions and the day of a photo.").arg(title(2));
+    for (const int page : restricting)
         if (page != fPageControl->currentIndex())
-            request.Remarks += tr("The page \"%1\" restricts the search too.").arg(TitleOf(page).replace("&&", "&"));
+            request.Remarks += tr("The page \"%1\" restricts the search too.").arg(title(page));
     fInputsWhenAsked = InputsSoFar();
     fSearch.Find(request);
 }

@@ -104,7 +104,7 @@ QString TSearchRun::WhyNothingWasFound() const
 {
     if (fLocations.Items.empty())
         return tr("Enter a folder as the location.");
-    return (QStringList(tr("No files were found.")) + fLocationFaults + fRequest.Remarks).join(u'\n');
+    return (QStringList(tr("No files were found.")) + fRequest.Advice + fLocationFaults + fRequest.Remarks).join(u'\n');
 }
 
 void TSearchRun::HandleSearchFinish()

@@ -162,6 +162,7 @@ TEST_F(Search, SaysWhatElseKeepsFilesOut)
     Options().Names.Filename = "a";
     Options().DateSize.SizeMin = 2;
     Find();
+    EXPECT_TRUE(List().Results().EmptyText().contains("finds keywords"));
     EXPECT_TRUE(List().Results().EmptyText().endsWith(
         "/no/where\nThe page \"Date, Size & Attributes\" restricts the search too."));
 }
