@@ -1,5 +1,6 @@
 #include "suite/picture/PictureCommands.h"
 
+#include "controls/commands/Messages.h"
 #include "suite/picture/PictureView.h"
 #include "suite/picture/ZoomCommands.h"
 
@@ -12,6 +13,9 @@ void AddPictureCommands(TCommands& commands, TPictureView& view, const TPictureS
     const TCondition shown = [&view] { return !view.IsEmpty(); }, turnable = [&view] { return view.HasPicture(); };
     const auto previous = [step = steps.Step] { step(-1); };
     const auto next = [step = steps.Step] { step(1); };
+    const auto tell = [&view, tr] {
+        ShowNote(*view.window(), tr("Turned in this view only. Lossless Transform in Editor turns the file."));
+    };
     commands.Add({
         { "PreviousImage1", tr("Previous Image"), "media-seek-backward",
             QList<QKeySequence> { Qt::Key_Up } + steps.FurtherPreviousKeys, previous, steps.Enabled, {}, {},
@@ -20,9 +24,17 @@ void AddPictureCommands(TCommands& commands, TPictureView& view, const TPictureS
             QList<QKeySequence> { Qt::Key_Down } + steps.FurtherNextKeys, next, steps.Enabled, {}, {},
             tr("Display Next Image") },
         { "RotateCW1", tr("Rotate CW"), "object-rotate-right", { Qt::CTRL | Qt::Key_Period },
-            [&view] { view.RotateCW(); }, turnable, {}, {}, tr("Rotate CW in this view; the file stays as it is") },
+            [&view, tell] {
+                view.RotateCW();
+                tell();
+            },
+            turnable, {}, {}, tr("Rotate CW in this view; the file stays as it is") },
         { "RotateCCW1", tr("Rotate CCW"), "object-rotate-left", { Qt::CTRL | Qt::Key_Comma },
-            [&view] { view.RotateCCW(); }, turnable, {}, {}, tr("Rotate CCW in this view; the file stays as it is") },
+            [&view, tell] {
+                view.RotateCCW();
+                tell();
+            },
+            turnable, {}, {}, tr("Rotate CCW in this view; the file stays as it is") },
         { "RotatebyEXIFOrientation1", tr("Rotate by EXIF Orientation"), "camera-photo",
             { Qt::CTRL | Qt::SHIFT | Qt::Key_N }, [&view] { view.RotatebyEXIFOrientation(); }, turnable },
         { "Fit1", tr("Fit"), "", {}, [&view] { view.FitPicture(); }, shown },
