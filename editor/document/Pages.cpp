@@ -235,7 +235,8 @@ void TPages::CopyPageButtonClick()
 void TPages::PastePageButtonClick()
 {
     if (!IEClipboardHasBitmap())
-        return;
+        return ShowNote(
+            *fDocument.window(), tr("Open a picture in Editor and copy it there; then paste it as a page."));
     fDocument.ChooseBackground();
     const bool replaces = !fDocument.View().Selected();
     if (!fDocument.Proc().PasteFromClipboard(replaces ? iecpFullImage : iecpSelection))

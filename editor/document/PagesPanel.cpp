@@ -133,6 +133,11 @@ QWidget* TPages::MakeEditingGroups()
     fResizeAllFramesComboBox->setObjectName("ResizeAllFramesComboBox");
     fResizeAllFramesComboBox->addItems({ tr("No Change"), tr("Canvas to Same as Selected") });
 
+    QPushButton* add = MakeButton("AddPageButton", tr("Add Page"), [this] { AddPageButtonClick(); });
+    add->setToolTip(tr("Adds an empty page before this one"));
+    QPushButton* paste = MakeButton("PastePageButton", tr("Paste Page"), [this] { PastePageButtonClick(); });
+    paste->setToolTip(tr("Puts the picture that was copied in place of this page"));
+
     auto* groups = new QWidget;
     auto* layout = new QVBoxLayout(groups);
     layout->setContentsMargins({});
@@ -140,10 +145,8 @@ QWidget* TPages::MakeEditingGroups()
         { MakeButton("PreviousFrameButton", "<<", [this] { Step(-1); }),
             MakeButton("NextFrameButton", ">>", [this] { Step(1); }) }));
     layout->addWidget(MakeGroup(tr("Page"), 2,
-        { MakeButton("AddPageButton", tr("Add Page"), [this] { AddPageButtonClick(); }),
-            MakeButton("DeletePageButton", tr("Delete Page"), [this] { DeletePageButtonClick(); }),
-            MakeButton("CopyPageButton", tr("Copy Page"), [this] { CopyPageButtonClick(); }),
-            MakeButton("PastePageButton", tr("Paste Page"), [this] { PastePageButtonClick(); }),
+        { add, MakeButton("DeletePageButton", tr("Delete Page"), [this] { DeletePageButtonClick(); }),
+            MakeButton("CopyPageButton", tr("Copy Page"), [this] { CopyPageButtonClick(); }), paste,
             MakeButton("MoveUpButton", tr("Move Up"), [this] { MovePage(-1); }),
             MakeButton("MoveDownButton", tr("Move Down"), [this] { MovePage(1); }),
             MakeButton("UpdatePageButton", tr("Update Page"), [this] { UpdatePageButtonClick(); }) }));
