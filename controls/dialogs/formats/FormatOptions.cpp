@@ -68,7 +68,7 @@ TFormatOption RunLength(TValue value)
 
 QString Fax(const char* group)
 {
-    return tr("Fax, group %1, black and white only").arg(group);
+    return tr("Fax, group %1, for black and white").arg(group);
 }
 
 TFormatOption Depth(int fileType, std::initializer_list<TIEPixelFormat> formats)
@@ -102,7 +102,7 @@ TOptions TiffOptions()
                  { { ioTIFF_UNCOMPRESSED, tr("None") }, { ioTIFF_LZW, "LZW" }, { ioTIFF_ZIP, "ZIP" },
                      { ioTIFF_PACKBITS, "PackBits" }, { ioTIFF_JPEG, "JPEG" }, { ioTIFF_G4FAX, Fax("4") },
                      { ioTIFF_G3FAX2D, Fax("3 (2D)") }, { ioTIFF_G3FAX1D, Fax("3 (1D)") },
-                     { ioTIFF_CCITT1D, tr("CCITT 1D, black and white only") } }),
+                     { ioTIFF_CCITT1D, tr("CCITT 1D, for black and white") } }),
         When([](P& params) { return params.TIFF_Compression == ioTIFF_JPEG; }, Quality(Field(&P::TIFF_JPEGQuality))),
         Depth(ioTIFF, { ie1g, ie8g, ie8p, ie16g, ie24RGB, ie48RGB, ieCMYK }),
         Advanced(When([](P& params) { return params.TIFF_Compression == ioTIFF_ZIP; },
