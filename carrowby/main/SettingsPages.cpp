@@ -79,7 +79,7 @@ QWidget* MakeChangePage(TCarrowbyOptions& o)
 
 QWidget* MakeTransitionPage(TCarrowbyOptions& o)
 {
-    return MakeSwitchedPage(o.SetTransitionMode,
+    return MakeSwitchedPage(o.SetTransitionMode, QObject::tr("Lets one picture pass into the next"),
         MakeColumn({ MakeRow(ControlsOf(o.TurnStyle, o.RandomStyle, o.ManualStyle, o.CustomStyle)),
             MakeStyleBox(o.Style),
             MakeRow(
@@ -111,12 +111,12 @@ QWidget* MakeRotatePage(TCarrowbyOptions& o)
         NeedsTwoMonitors(MakeRow({ Labelled(o.AutoMonitorSwitchMonitor1), Labelled(o.AutoMonitorSwitchMonitor2) })), 2,
         1);
     grid->setRowStretch(3, 1);
-    return MakeSwitchedPage(o.SetAutoRotate, panel);
+    return MakeSwitchedPage(o.SetAutoRotate, QObject::tr("Turns photos upright"), panel);
 }
 
 QWidget* MakeImageInfoPage(TCarrowbyOptions& o)
 {
-    return MakeSwitchedPage(o.SetImageInfo,
+    return MakeSwitchedPage(o.SetImageInfo, QObject::tr("Writes names, dates or other data onto the pictures"),
         MakeColumn({ MakeRow({ Labelled(o.FontSize), MakeControl(o.ImageInfoPosition), Labelled(o.FontColor),
                          MakeControl(o.FontTransparent) }),
             Labelled(o.ImageInfoMask.Caption, MakeMaskEditor(o)) }));
@@ -124,7 +124,7 @@ QWidget* MakeImageInfoPage(TCarrowbyOptions& o)
 
 QWidget* MakeDesktopModePage(TCarrowbyOptions& o)
 {
-    return MakeSwitchedPage(o.SetDesktopMode,
+    return MakeSwitchedPage(o.SetDesktopMode, QObject::tr("Makes each picture the wallpaper too"),
         MakeColumn({ MakeRow(ControlsOf(
             o.TiledButton, o.CenteredButton, o.StretchedButton, o.FittedButton, o.FilledButton, o.SmartButton)) }));
 }

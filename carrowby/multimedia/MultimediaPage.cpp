@@ -30,7 +30,7 @@ TMultimediaPage::TMultimediaPage(TCarrowbyOptions& options, const TShow& show)
 
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
-    layout->addWidget(MakeSwitchedPage(options.SetMultimedia,
+    layout->addWidget(MakeSwitchedPage(options.SetMultimedia, tr("Plays music with the show"),
         MakeColumn({ MakeRow({ Labelled(options.MediaFile.Caption, path), browse, programs }) })));
 }
 

@@ -41,10 +41,14 @@ QWidget* MakeSettingsPage(const TWidgets& columns)
     return MakeBox(QBoxLayout::LeftToRight, columns, 20, 8);
 }
 
-QWidget* MakeSwitchedPage(TCheckOption& enable, QWidget* panel)
+QWidget* MakeSwitchedPage(TCheckOption& enable, const QString& purpose, QWidget* panel)
 {
-    QWidget* page = MakeSettingsPage({ MakeColumn({ MakeControl(enable) }), panel });
-    enable.Watch(panel, [panel, &enable] { panel->setVisible(enable); });
+    auto* advice = new QLabel(purpose);
+    QWidget* page = MakeSettingsPage({ MakeColumn({ MakeRow({ MakeControl(enable), advice }) }), panel });
+    enable.Watch(panel, [panel, advice, &enable] {
+        panel->setVisible(enable);
+        advice->setHidden(enable);
+    });
     return page;
 }
 

@@ -18,6 +18,7 @@ template <typename T> QWidget* Labelled(T& option)
 }
 
 QWidget* MakeSettingsPage(const TWidgets& columns);
-QWidget* MakeSwitchedPage(TCheckOption& enable, QWidget* panel); // which is shown while the box is checked
+// The panel is shown while the box is checked, else the purpose of checking it.
+QWidget* MakeSwitchedPage(TCheckOption& enable, const QString& purpose, QWidget* panel);
 QToolButton* MakeTimeButton(TTextOption& unit); // "Seconds", "Minutes" or "Hours"
 QWidget* EnabledWhile(QWidget* control, const TOptionGroup& options, const std::function<bool()>& condition);
