@@ -8,6 +8,7 @@
 #include <QAbstractButton>
 #include <QRadioButton>
 #include <QSpinBox>
+#include <QTest>
 
 namespace {
 
@@ -29,6 +30,8 @@ protected:
             Control<QAbstractButton>(dialog, "OkButton").click();
         });
         Run("Batch1");
+        // What follows long work is told beside it.
+        EXPECT_TRUE(QTest::qWaitFor([this] { return !Frame.Window().findChild<QMessageBox*>(); }));
     }
     static void Choose(QDialog& dialog, const QString& text)
     {
