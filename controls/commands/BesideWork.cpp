@@ -55,6 +55,60 @@ private:
     QTimer fEnd;
 };
 
+// Where the keys are while a panel stands in a window, and where they belong afterwards.
+class TKeysBeside
+{
+public:
+    explicit TKeysBeside(QWidget& panel)
+        : fPanel(panel)
+    { }
+
+    bool AreHere() const { return fAreHere; }
+
+    // Enter means the default button only then, also where the window is a dialog.
+    void SetHere(bool on)
+    {
+        fAreHere = on;
+        for (QPushButton* button : fPanel.findChildren<QPushButton*>())
+            fDefault = button->isDefault() ? button : fDefault;
+        if (fDefault)
+            fDefault->setDefault(on);
+    }
+
+    // A click on the panel makes its window the active one, though the person may be typing in another.
+    void Note(bool isWindowActivated)
+    {
+        QWidget* const focused = QApplication::focusWidget();
+        if (!focused)
+            return;
+        const QWidget* const window = fPanel.window();
+        if (fAreHere && fWork && fWork->window() == window && focused->window() != window)
+            fWork->setFocus(); // for whoever comes back
+        SetHere(fPanel.isAncestorOf(focused));
+        const bool isClicked = isWindowActivated && focused->window() == window
+            && fPanel.rect().contains(fPanel.mapFromGlobal(QCursor::pos()));
+        if (fAreHere || isClicked)
+            return;
+        fWork = focused;
+        fWindowOfWork = focused->window();
+    }
+
+    void GiveBack() const
+    {
+        if (fWindowOfWork && fWindowOfWork->isVisible() && !fWindowOfWork->isActiveWindow())
+            fWindowOfWork->activateWindow();
+        if (fWork)
+            fWork->setFocus();
+    }
+
+private:
+    QWidget& fPanel;
+    QPointer<QWidget> fWork = QApplication::focusWidget(); // which has them otherwise
+    QPointer<QWidget> fWindowOfWork = QApplication::activeWindow(); // may stay longer
+    QPushButton* fDefault = nullptr;
+    bool fAreHere = false;
+};
+
 // The dialog's frame. It goes when that is deleted, never before: what follows work may ask something inside it.
 class TPanel : public QFrame
 {
@@ -84,7 +138,7 @@ public:
 
     static TPanel* Of(const QDialog& dialog) { return dynamic_cast<TPanel*>(dialog.parentWidget()); }
 
-    bool HasKeys() const { return fHasKeys; }
+    bool HasKeys() const { return fKeys.AreHere(); }
 
     void Open(QWidget& window)
     {
@@ -93,7 +147,7 @@ public:
         show();
         raise();
         Place();
-        SetHasKeys(false);
+        fKeys.SetHere(false);
     }
 
 protected:
@@ -130,10 +184,9 @@ protected:
         else if ((type == QEvent::Hide && widget == parentWidget())
             || (type == QEvent::WindowActivate && widget->isWindow() && !IsDialogOpen()))
             QMetaObject::invokeMethod(this, &TPanel::FollowPerson, Qt::QueuedConnection); // the owner may be ending
-        else if (type == QEvent::KeyPress)
-            NoteWhoHasKeys(false);
-        else if (type == QEvent::FocusIn)
-            NoteWhoHasKeys(static_cast<QFocusEvent*>(event)->reason() == Qt::ActiveWindowFocusReason);
+        else if ((type == QEvent::KeyPress || type == QEvent::FocusIn) && !fDialog->isHidden())
+            fKeys.Note(
+                type == QEvent::FocusIn && static_cast<QFocusEvent*>(event)->reason() == Qt::ActiveWindowFocusReason);
         else if (type == QEvent::MouseButtonRelease && isAncestorOf(widget))
             EndClick(qobject_cast<QLabel*>(widget));
         return false;
@@ -150,54 +203,19 @@ private:
             Open(*window);
     }
 
-    // A click here makes this window the active one, though the person may be typing in another.
-    void NoteWhoHasKeys(bool isWindowActivated)
-    {
-        QWidget* const focused = QApplication::focusWidget();
-        if (!focused || fDialog->isHidden())
-            return;
-        if (fHasKeys && fWork && fWork->window() == window() && focused->window() != window())
-            fWork->setFocus(); // for whoever comes back
-        SetHasKeys(isAncestorOf(focused));
-        const bool isClicked =
-            isWindowActivated && focused->window() == window() && rect().contains(mapFromGlobal(QCursor::pos()));
-        if (fHasKeys || isClicked)
-            return;
-        fWork = focused;
-        fWindowOfWork = focused->window();
-    }
-
-    // Enter means the default button only then, also where the window is a dialog.
-    void SetHasKeys(bool on)
-    {
-        fHasKeys = on;
-        for (QPushButton* button : findChildren<QPushButton*>())
-            fDefault = button->isDefault() ? button : fDefault;
-        if (fDefault)
-            fDefault->setDefault(on);
-    }
-
-    void EndClick(QLabel* text)
+    void EndClick(QLabel* text) const
     {
         if (text && text->hasSelectedText())
             text->setFocus(); // to copy it
         else
-            GiveKeysBack();
-    }
-
-    void GiveKeysBack() const
-    {
-        if (fWindowOfWork && fWindowOfWork->isVisible() && !fWindowOfWork->isActiveWindow())
-            fWindowOfWork->activateWindow();
-        if (fWork)
-            fWork->setFocus();
+            fKeys.GiveBack();
     }
 
     void Close()
     {
         (new TShield(*this))->show();
-        if (fHasKeys)
-            GiveKeysBack();
+        if (fKeys.AreHere())
+            fKeys.GiveBack();
         hide();
     }
 
@@ -234,10 +252,7 @@ private:
     const QPointer<QWidget> fDialog;
     const QPointer<QWidget> fOwner;
     const bool fSpeaks;
-    QPointer<QWidget> fWork = QApplication::focusWidget(); // which has the keys otherwise
-    QPointer<QWidget> fWindowOfWork = QApplication::activeWindow(); // may stay longer
-    QPushButton* fDefault = nullptr;
-    bool fHasKeys = false;
+    TKeysBeside fKeys { *this };
     QPoint fGrip;
     std::optional<QPoint> fPlace; // where somebody has moved it
 };
