@@ -255,16 +255,25 @@ void MendTexts(const TSubject& subject)
     record.PNG_TextValues = texts;
 }
 
-void MendXMP(const TSubject& subject)
+void MoveXMP(const TSubject& subject, TIEPeople people = {})
 {
     TIOParams& record = subject.Record;
-    TIEPeople people;
     const auto mend = [&](const QByteArray& packet) {
         return IETrueXMP(IEFollowTwins(packet, record), record, subject.Change, subject.Size, subject.Picture, people);
     };
     record.SetXMP_Info(mend(record.XMP_Info));
     IEJpegEditFurtherXMP(*record.JPEG_MarkerList, record, mend);
     people.Forget(record);
+}
+
+// Also where the regions were cleared since: they have told whose names the keywords are.
+void MendXMP(const TSubject& subject)
+{
+    const TIOParams& record = subject.Record;
+    TIEPeople people;
+    if (record.XMP_WithFaces != record.XMP_Info)
+        std::ignore = IETrueXMP(record.XMP_WithFaces, record, subject.Change, subject.Size, subject.Picture, people);
+    MoveXMP(subject, people);
 }
 
 // ---- Annotations
@@ -321,7 +330,7 @@ void IEMovePlacesBack(TIOParams& params, const TIEPictureChange& change)
     const TSubject subject { params, back, none, change.Before };
     MendSubjectPlace(subject);
     MendFocalPlane(subject);
-    MendXMP(subject);
+    MoveXMP(subject);
 }
 
 void IEDropPreviews(TIOParams& params)

@@ -72,6 +72,7 @@ struct TIOCommonFields
     QByteArray XMP_Info; // the XMP packet
     QList<QStringList> XMP_Twins; // what EXIF and IPTC said when it was read, as metadata/Twins.h keeps it
     std::vector<std::pair<QRectF, std::vector<float>>> XMP_Faces; // how they looked then, as metadata/Faces.h keeps it
+    QByteArray XMP_WithFaces; // the packet that told of them
 };
 
 struct TIOTIFFFields

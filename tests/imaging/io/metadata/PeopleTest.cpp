@@ -183,6 +183,7 @@ TEST_F(People, ANameWithACommaOrCutShortGoesToo)
 {
     const QByteArray name = QByteArray("Smith, Ann ") + QByteArray(60, 'n');
     Record.SetXMP_Info(Record.XMP_Info.replace("Name='Ann'", "Name='" + name + "'"));
+    IERememberFaces(Record, Picture);
     Record.EXIF_XPKeywords = "boat;" + name + ";sea";
     Record.IPTC_Info->AddStringItem(2, 25, name.first(64));
     HideAnn();
@@ -253,6 +254,15 @@ TEST_F(People, WhoeverComesBackHasTheNameAgain)
     EXPECT_TRUE(now.XMP_Info.contains(Region("Ann", "0.2") + Region("Bob", "0.8"))) << now.XMP_Info.toStdString();
     EXPECT_EQ(now.EXIF_XPKeywords, Record.EXIF_XPKeywords);
     EXPECT_EQ(ReadIPTCFields(*now.IPTC_Info, 2, 25), ReadIPTCFields(*Record.IPTC_Info, 2, 25));
+}
+
+TEST_F(People, WhoeverIsGoneIsNoKeywordAfterTheRegionsAreClearedEither)
+{
+    Record.SetXMP_Info({});
+    HideAnn();
+    const std::unique_ptr<TIOParams> record = IETrueRecord(Record, Picture);
+    EXPECT_EQ(ReadIPTCFields(*record->IPTC_Info, 2, 25), QStringList({ " boat", "Bob" }));
+    EXPECT_EQ(record->EXIF_XPKeywords, "boat; Bob");
 }
 
 TEST_F(People, ARetouchedFaceKeepsItsName)
