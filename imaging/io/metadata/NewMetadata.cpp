@@ -56,24 +56,33 @@ QByteArray WithOwnProperties(
     return result.Result();
 }
 
+// Those that only the save has removed come back among the file's, unless somebody has cleared them all.
+QStringList WithOwnKeywords(QStringList inFile, const QStringList& own, const QStringList& saved)
+{
+    if (inFile == saved)
+        return own;
+    if (!inFile.join(QString()).isEmpty())
+        for (const QString& keyword : own)
+            if (!saved.contains(keyword) && !inFile.contains(keyword))
+                inFile += keyword;
+    return inFile;
+}
+
 } // namespace
 
 void IETakeNewMetadata(TIOParams& params, const TIOParams& own, const TIOParams& saved, const TIEPictureChange& change)
 {
     constexpr int Keywords = 25;
     const QByteArray packet = params.XMP_Info;
-    const bool areOwnKeywords =
-        ReadIPTCFields(*params.IPTC_Info, 2, Keywords) == ReadIPTCFields(*saved.IPTC_Info, 2, Keywords);
     const bool isOwnArea = params.EXIF_SubjectArea == saved.EXIF_SubjectArea;
-    const bool areOwnXPKeywords = params.EXIF_XPKeywords == saved.EXIF_XPKeywords;
     IEMovePlacesBack(params, change);
     IETakeMakersPeople(params, own);
+    params.SetXMP_Info(WithOwnProperties(params.XMP_Info, own.XMP_Info, saved.XMP_Info, packet));
+    IERememberTwins(params); // XMP follows what comes back
     if (isOwnArea)
         params.EXIF_SubjectArea = own.EXIF_SubjectArea;
-    if (areOwnXPKeywords)
-        params.EXIF_XPKeywords = own.EXIF_XPKeywords;
-    if (areOwnKeywords)
-        WriteIPTCFields(*params.IPTC_Info, 2, Keywords, ReadIPTCFields(*own.IPTC_Info, 2, Keywords));
-    params.SetXMP_Info(WithOwnProperties(params.XMP_Info, own.XMP_Info, saved.XMP_Info, packet));
-    IERememberTwins(params);
+    const auto inWindows = [](const TIOParams& record) { return record.EXIF_XPKeywords.split(u';'); };
+    const auto inIPTC = [](const TIOParams& record) { return ReadIPTCFields(*record.IPTC_Info, 2, Keywords); };
+    params.EXIF_XPKeywords = WithOwnKeywords(inWindows(params), inWindows(own), inWindows(saved)).join(u';');
+    WriteIPTCFields(*params.IPTC_Info, 2, Keywords, WithOwnKeywords(inIPTC(params), inIPTC(own), inIPTC(saved)));
 }

@@ -4,6 +4,7 @@
 #include "imaging/io/metadata/NewMetadata.h"
 #include "imaging/io/metadata/TrueRecord.h"
 #include "imaging/io/metadata/TrueXmp.h"
+#include "imaging/io/metadata/Twins.h"
 #include "imaging/io/metadata/XmpPacket.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/params/IptcFields.h"
@@ -254,6 +255,25 @@ TEST_F(People, WhoeverComesBackHasTheNameAgain)
     EXPECT_TRUE(now.XMP_Info.contains(Region("Ann", "0.2") + Region("Bob", "0.8"))) << now.XMP_Info.toStdString();
     EXPECT_EQ(now.EXIF_XPKeywords, Record.EXIF_XPKeywords);
     EXPECT_EQ(ReadIPTCFields(*now.IPTC_Info, 2, 25), ReadIPTCFields(*Record.IPTC_Info, 2, 25));
+}
+
+// Beside Bob's, which came back with him.
+TEST_F(People, AKeywordThatOthersHaveAddedStays)
+{
+    const TIEPictureChange before = Picture.Change;
+    Picture.Change.Moved({}, { 400, 200 }, { 200, 200 });
+    const std::unique_ptr<TIOParams> saved = IETrueRecord(Record, Picture);
+    TIOParams now;
+    now.Assign(*saved);
+    now.IPTC_Info->AddStringItem(2, 25, "sea");
+    now.SetXMP_Info(now.XMP_Info.replace("<rdf:li>boat</rdf:li>", "<rdf:li>boat</rdf:li><rdf:li>sea</rdf:li>"));
+    IERememberTwins(now);
+    IETakeNewMetadata(now, Record, *saved, Picture.Change);
+    Picture.Change = before;
+    const std::unique_ptr<TIOParams> undone = IETrueRecord(now, Picture);
+    EXPECT_EQ(ReadIPTCFields(*undone->IPTC_Info, 2, 25), QStringList({ " boat", "Ann", "sea", "Bob" }));
+    EXPECT_EQ(TXmpPacket(undone->XMP_Info).Texts({ Xmp::DublinCore, "subject" }),
+        QStringList({ "boat", "sea", "Ann", "Anna", "Bob" }));
 }
 
 TEST_F(People, WhoeverIsGoneIsNoKeywordAfterTheRegionsAreClearedEither)
