@@ -121,6 +121,11 @@ void WriteHeifStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& para
         progress.AbortUnsupported("its engine is switched off");
         return;
     }
+    constexpr int MostReadable = 32768; // the library writes larger ones, but opens none
+    if (std::max(bitmap.Width(), bitmap.Height()) > MostReadable) {
+        progress.AbortUnsupported("HEIF of more than 32,768 pixels a side");
+        return;
+    }
     const THeif<heif_context> context(heif_context_alloc());
     const THeif<heif_encoder> encoder = CreateEncoder(context.get(), params);
     const THeif<heif_image> image = Import(bitmap);

@@ -79,6 +79,12 @@ TEST(HeifCodec, ASmallViewTakesTheThumbnail)
     }
 }
 
+TEST(HeifCodec, DoesNotWriteWhatNobodyCanOpen)
+{
+    TIOParams params;
+    EXPECT_TRUE(WriteWith(WriteHeifStream, TIEBitmap(32'769, 1, ie24RGB), params).isEmpty());
+}
+
 TEST(HeifCodec, DamagedFilesFail)
 {
     TIOParams params;
