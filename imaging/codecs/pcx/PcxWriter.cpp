@@ -145,8 +145,9 @@ void WritePCXStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& param
     params.SamplesPerPixel = std::min(params.SamplesPerPixel, 3);
     const int bits = params.BitsPerSample == 1 ? 1 : params.BitsPerSample * params.SamplesPerPixel;
     const bool isKnown = bits == 1 || bits == 4 || bits == 8 || bits == 24;
-    if (isKnown && bitmap.Width() <= 0xFFFF && bitmap.Height() <= 0xFFFF)
+    constexpr int LongestSide = 0xFFFE; // the length of a row is even and has 16 bits
+    if (isKnown && std::max(bitmap.Width(), bitmap.Height()) <= LongestSide)
         TWriter(stream, bitmap, params, progress).Write(bits);
     else
-        progress.AbortUnsupported(isKnown ? "PCX of more than 65,535 pixels a side" : "PCX of this bit depth");
+        progress.AbortUnsupported(isKnown ? "PCX of more than 65,534 pixels a side" : "PCX of this bit depth");
 }
