@@ -44,9 +44,12 @@ double IECostOfFill(const QPainterPath& path, const QRectF& seen, double lineWid
     const QRectF box = path.controlPointRect() & seen;
     const double length = std::min(IEOutlineLength(path), (box.width() + box.height()) * path.elementCount());
     const double area = std::min({ box.width() * box.height(), CoveredArea(path), length * lineWidth / 2 });
-    // The painter searches among the lines that lie across a row; IEFillPath doesn't leave it those of dense paths.
-    constexpr double Dense = 100, AcrossForTwice = 40, CostOfDensePixel = 4;
+    // The painter searches among the lines that lie across a row, longer in large paths; IEFillPath doesn't leave it
+    // those of dense ones, and goes through all pixels of their box instead.
+    constexpr double Dense = 100, CostOfDensePixel = 4, CostOfSearch = 1.0 / 20;
     const double across = std::min(length / std::max(box.height(), 1.0), double(path.elementCount()));
-    const double costOfPixel = across > Dense ? CostOfDensePixel : IECostOfOutlinePixel * (1 + across / AcrossForTwice);
-    return area * IECostOfFilledPixel + length * costOfPixel;
+    if (across > Dense)
+        return box.width() * box.height() * IECostOfDrawnPixel + length * CostOfDensePixel;
+    const double search = across * std::pow(box.width() * box.height(), 0.25) * CostOfSearch;
+    return area * IECostOfFilledPixel + length * (IECostOfOutlinePixel + search);
 }
