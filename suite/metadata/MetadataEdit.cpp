@@ -306,9 +306,9 @@ QString WriteMetadata(const TFile& file, const TMetadataEdit& edit)
     return output.Error().isEmpty() ? FailureOf(record.IO()) : output.Error();
 }
 
-QString WriteNewExifThumbnail(const QString& path)
+QString WriteNewExifThumbnail(const TFile& file)
 {
-    TSafeFile output(path);
+    TSafeFile output(file);
     QFile input;
     if (!output.Open() || !output.ReadOld(input))
         return output.Error();

@@ -24,6 +24,6 @@ QStringList ProblemsOf(const TMetadataEdit& edit); // a sentence on each text th
 {
     return WriteMetadata(TFile { path, {} }, edit);
 }
-[[nodiscard]] QString WriteNewExifThumbnail(const QString& path);
+[[nodiscard]] QString WriteNewExifThumbnail(const TFile& file);
 
 QStringList SplitSemicolonList(const QString& text); // the parts that aren't empty, trimmed

@@ -67,7 +67,7 @@ private:
     void SaveGrid(TMetadataGrid& grid, const QString& failure);
     [[nodiscard]] bool SaveGrids(const QList<TMetadataGrid*>& grids, const QString& failure);
     [[nodiscard]] bool SettleEdits(); // false: the user goes on with them
-    bool Write(const QString& failure, const std::function<QString(const QString& path)>& write);
+    bool Write(const QString& failure, const std::function<QString(const TFile& file)>& write);
     bool FindFile();
     void PickupImageGeoInfoClick();
     void SaveEXIFThumbnail1Click();

@@ -1,4 +1,5 @@
 // What the information window copies, exports and writes.
+#include "controls/commands/FollowedFiles.h"
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/dialogs/files/ImageFileDialogs.h"
@@ -95,7 +96,7 @@ bool TImageInfoForm::SaveGrids(const QList<TMetadataGrid*>& grids, const QString
         ShowFailures(this, windowTitle(), failure, problems);
         return false;
     }
-    if (!Write(failure, [&](const QString& path) { return WriteMetadata(path, edit); }))
+    if (!Write(failure, [&](const TFile& file) { return WriteMetadata(file, edit); }))
         return false;
     const QStringList position = fExif->Position();
     for (TMetadataGrid* grid : grids)
@@ -134,15 +135,15 @@ bool TImageInfoForm::SettleEdits()
 }
 
 // Afterwards the window shows the file as it is now.
-bool TImageInfoForm::Write(const QString& failure, const std::function<QString(const QString& path)>& write)
+bool TImageInfoForm::Write(const QString& failure, const std::function<QString(const TFile& file)>& write)
 {
     if (!FindFile())
         return false;
     const QString path = Path();
     QString problem;
-    const auto work = [&, ticket = TTicket({ path })](TWorker&) {
+    const auto work = [&, files = TFollowedFiles(QStringList(path)), ticket = TTicket({ path })](TWorker&) {
         ticket.Wait();
-        problem = write(path);
+        problem = files.Write(0, write);
     };
     if (!WaitWithProgress(this, windowTitle(), work, FinishAlways))
         return false;

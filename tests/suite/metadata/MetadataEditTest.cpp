@@ -119,7 +119,7 @@ TEST(MetadataEdit, ANewThumbnailIs160Wide)
 {
     const TTestFolder folder;
     const QString path = folder.WritePicture("a.jpg", { 800, 600 });
-    ASSERT_EQ(WriteNewExifThumbnail(path), "");
+    ASSERT_EQ(WriteNewExifThumbnail({ path, {} }), "");
     const TImageRecord record(path);
     ASSERT_TRUE(record.Params().EXIF_Bitmap);
     EXPECT_EQ(record.Params().EXIF_Bitmap->ToQImage().size(), QSize(160, 120));
