@@ -1,5 +1,6 @@
 #include "editor/files/HandOver.h"
 
+#include "controls/commands/Attention.h"
 #include "controls/commands/InnerLoop.h"
 #include "controls/imageview/PictureLoader.h"
 #include "editor/document/Frame.h"
@@ -65,6 +66,7 @@ void THandOver::OpenEditorFiles()
         return fTimer.start(RetryTime);
     if (!fFrame.Window().isVisible()) // closed: they are for the next start
         return;
+    const TOccasion news(TOccasion::News); // they were chosen elsewhere, and somebody may be drawing here
     const QStringList listed = ClaimUnicodePathList(SettingsFile(EditorFilesList));
     fFrame.OpenFiles(ImagesAmong(listed) + std::exchange(fWaiting, {}));
 }

@@ -19,6 +19,7 @@
 #include <QCheckBox>
 #include <QDeadlineTimer>
 #include <QDropEvent>
+#include <QElapsedTimer>
 #include <QImageReader>
 #include <QMenuBar>
 #include <QMimeData>
@@ -102,6 +103,18 @@ TEST_F(Opening, TakesTheListOfAnotherProgramAndASecondStart)
     EXPECT_EQ(Messages.Texts, QStringList());
 }
 
+TEST_F(Opening, WhatAnotherProgramSentWaitsWithItsMessageUntilNobodyDraws)
+{
+    QElapsedTimer sinceInput;
+    sinceInput.start();
+    {
+        const TOccasion drawing(TOccasion::Input);
+        Form.OpenAgain({ Folder.Write("bad.png") });
+    }
+    ASSERT_TRUE(WaitFor([this] { return !Messages.Texts.isEmpty(); }, 10000));
+    EXPECT_GE(sinceInput.elapsed(), 500);
+}
+
 TEST_F(Opening, TakesFilesThatAreDroppedOnADocumentOrSaysWhyNot)
 {
     Frame.NewDocument();
@@ -114,10 +127,10 @@ TEST_F(Opening, TakesFilesThatAreDroppedOnADocumentOrSaysWhyNot)
     QDropEvent drop(place, Qt::MoveAction | Qt::CopyAction, &files, Qt::LeftButton, {});
     QApplication::sendEvent(Form.windowHandle(), &enter);
     QApplication::sendEvent(Form.windowHandle(), &drop);
-    ASSERT_TRUE(WaitFor([this] { return Frame.MDIChildren().size() == 2; }, 10000));
+    ASSERT_TRUE(WaitFor([this] { return Frame.MDIChildren().size() == 2 && !Messages.Texts.isEmpty(); }, 10000));
     EXPECT_EQ(Document().FileName(), path);
     EXPECT_EQ(drop.dropAction(), Qt::CopyAction);
-    EXPECT_TRUE(Messages.Texts.value(0).contains("note.txt"));
+    EXPECT_TRUE(Messages.Texts[0].contains("note.txt"));
 }
 
 TEST_F(Opening, ClosingLeadsBackToTheDocumentUsedBefore)
