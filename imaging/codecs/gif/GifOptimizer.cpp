@@ -98,7 +98,8 @@ public:
             fSize = fSize.expandedTo({ frame.X + frame.Width, frame.Y + frame.Height });
     }
 
-    // The source itself where a picture that it builds up has too many colours to be stored in one frame.
+    // The source itself where a picture that it builds up has too many colours to be stored in one frame, and where it
+    // is smaller.
     QByteArray Run()
     {
         if (!IEClaimDecoded(fSize.width(), fSize.height(), PicturesHeld * 32, fProgress))
@@ -121,7 +122,10 @@ public:
             toNow = toNext;
         }
         fWriter.Finish(fProgress);
-        return fProgress.Aborted() ? QByteArray() : WithLoopsOfSource(fTarget.data());
+        if (fProgress.Aborted())
+            return {};
+        const QByteArray result = WithLoopsOfSource(fTarget.data());
+        return result.size() < fSource.size() ? result : fSource;
     }
 
 private:

@@ -3,7 +3,9 @@
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "platform/SafeFile.h"
 
+#include <QFileInfo>
 #include <QImageReader>
+#include <QRandomGenerator>
 #include <QTemporaryDir>
 
 namespace {
@@ -46,6 +48,24 @@ TEST(GifOptimizer, StoresWhatChangesAndShowsTheSamePictures)
     EXPECT_EQ(QRect(io.Params().GIF_XPos, io.Params().GIF_YPos, io.IEBitmap()->Width(), io.IEBitmap()->Height()),
         QRect(10, 20, 21, 21));
     EXPECT_THROW(OptimizeAnimatedGif(folder.filePath("none.gif"), target), std::runtime_error);
+}
+
+TEST(GifOptimizer, MakesNoAnimationLarger)
+{
+    QRandomGenerator random(1);
+    QImage noise(200, 200, QImage::Format_RGB32), plain = noise;
+    plain.fill(Qt::white);
+    for (int i = 0; i < 200 * 200; ++i)
+        noise.setPixel(i % 200, i / 200, random.bounded(2) ? 0xFFFFFFFF : 0xFF000000);
+    TZidarUdMIO animation;
+    for (const QImage& picture : { noise, plain }) // which is smaller than what changes
+        animation.IEMBitmap()->Add(TIEBitmap(picture));
+    const QTemporaryDir folder;
+    const QString source = folder.filePath("a.gif"), target = folder.filePath("b.gif");
+    ASSERT_TRUE(animation.SaveToFile(source));
+    OptimizeAnimatedGif(source, target);
+    EXPECT_LE(QFileInfo(target).size(), QFileInfo(source).size());
+    EXPECT_TRUE(PicturesOf(target) == PicturesOf(source));
 }
 
 TEST(GifOptimizer, AFewBytesCantFillTheMemory)
