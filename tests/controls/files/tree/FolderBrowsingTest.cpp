@@ -130,7 +130,7 @@ TEST(FolderBrowsing, WhatIsNotHighlightedIsNoTarget)
 TEST(FolderBrowsing, AFolderOpensUnderDraggedFiles)
 {
     TTestFolder folder;
-    for (int number = 10; number < 50; ++number) // also when others come beside them, one of these is under the mouse
+    for (int number = 10; number < 50; ++number) // all beside each other
         folder.MakeFolder(QStringLiteral("%1/inner").arg(number));
     TFolderBrowser browser;
     TFolderTree tree;
@@ -139,21 +139,26 @@ TEST(FolderBrowsing, AFolderOpensUnderDraggedFiles)
     tree.show();
     ASSERT_TRUE(browser.BrowseTo(folder.Path("30")));
     ASSERT_TRUE(WaitFor([&] { return tree.model()->rowCount(tree.currentIndex().parent()) == 40; }));
-    WaitFor([] { return false; }, 700); // and the folders above have been read too
     tree.ScrollToSelected();
     bool isOpened = false, isClosed = false;
     QObject::connect(&tree, &QTreeView::expanded, &tree, [&] { isOpened = true; });
     QObject::connect(&tree, &QTreeView::collapsed, &tree, [&] { isClosed = true; });
-    const QPoint place = tree.visualRect(tree.currentIndex()).center();
-    QCursor::setPos(tree.viewport()->mapToGlobal(place));
     QMimeData data;
     data.setUrls({ QUrl::fromLocalFile(folder.Path("10")) });
-    QDragEnterEvent enter(place, Qt::CopyAction, &data, Qt::LeftButton, {});
+    const auto drag = [&] {
+        const QPoint place = tree.visualRect(tree.currentIndex()).center();
+        QCursor::setPos(tree.viewport()->mapToGlobal(place));
+        QDragMoveEvent move(place, Qt::CopyAction, &data, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(tree.viewport(), &move);
+    };
+    QDragEnterEvent enter({}, Qt::CopyAction, &data, Qt::LeftButton, {});
     QCoreApplication::sendEvent(tree.viewport(), &enter);
-    QDragMoveEvent move(place, Qt::CopyAction, &data, Qt::LeftButton, {});
-    QCoreApplication::sendEvent(tree.viewport(), &move);
-    EXPECT_TRUE(WaitFor([&] { return isOpened; }));
-    QCoreApplication::sendEvent(tree.viewport(), &move);
+    for (int times = 0; times < 10 && !isOpened; ++times) { // the folders above may still be read, and rows move
+        drag();
+        WaitFor([&] { return isOpened; }, 3 * tree.autoExpandDelay());
+    }
+    EXPECT_TRUE(isOpened);
+    drag();
     EXPECT_FALSE(WaitFor([&] { return isClosed; }, 2 * tree.autoExpandDelay()));
 }
 
