@@ -319,6 +319,14 @@ void TFolderTree::dragLeaveEvent(QDragLeaveEvent* event)
     SetDropTarget({});
 }
 
+// Qt forgets that files are dragged when a folder goes anywhere in the tree.
+void TFolderTree::timerEvent(QTimerEvent* event)
+{
+    if (fDropTarget.isValid() && !isExpanded(fDropTarget))
+        setState(DraggingState);
+    QTreeView::timerEvent(event);
+}
+
 void TFolderTree::SetDropTarget(const QModelIndex& folder)
 {
     fDropTarget = folder;

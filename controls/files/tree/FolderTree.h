@@ -57,6 +57,7 @@ protected:
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dragMoveEvent(QDragMoveEvent* event) override;
     void dragLeaveEvent(QDragLeaveEvent* event) override;
+    void timerEvent(QTimerEvent* event) override;
     void dropEvent(QDropEvent* event) override;
 
 private:
