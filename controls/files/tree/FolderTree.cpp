@@ -26,7 +26,6 @@ TFolderTree::TFolderTree(QWidget* parent)
     setEditTriggers(NoEditTriggers); // but by command, which names what looks selected
     setDragEnabled(true);
     setAcceptDrops(true);
-    setAutoExpandDelay(700);
     // Long names are reached by scrolling instead of being cut off.
     header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     header()->setStretchLastSection(false);
@@ -39,6 +38,9 @@ TFolderTree::TFolderTree(QWidget* parent)
     // Folders that are read later must not push the selected one out of sight, until the user looks elsewhere.
     fKeepInSight.setSingleShot(true);
     connect(&fKeepInSight, &QTimer::timeout, this, &TFolderTree::BringIntoSight);
+    fOpenDropTarget.setSingleShot(true);
+    fOpenDropTarget.setInterval(700);
+    connect(&fOpenDropTarget, &QTimer::timeout, this, [this] { expand(fDropTarget); });
     connect(this, &QTreeView::expanded, this, &TFolderTree::ScrollToChildren);
     connect(fModel, &QAbstractItemModel::rowsInserted, this, [this] {
         if (fFollowed)
@@ -298,15 +300,13 @@ void TFolderTree::dragEnterEvent(QDragEnterEvent* event)
 
 void TFolderTree::dragMoveEvent(QDragMoveEvent* event)
 {
-    QTreeView::dragMoveEvent(event); // opens folders and scrolls at the edges
+    QTreeView::dragMoveEvent(event); // scrolls at the edges
     const QPoint point = event->position().toPoint(), place = point + QPoint(horizontalOffset(), verticalOffset());
     const bool isStill = std::exchange(fDropPlace, place) == place; // and a key was pressed: other rows may have come
     const QModelIndex index = isStill ? QModelIndex(fDropTarget) : indexAt(point);
     const bool useful =
         event->mimeData()->hasUrls() && index.isValid() && !(event->source() == this && index == currentIndex());
     SetDropTarget(useful ? index : QModelIndex());
-    // While it is dragging, the view soon opens the folder under the mouse, but would also close an open one.
-    setState(useful && !isExpanded(index) ? DraggingState : NoState);
     if (useful)
         event->acceptProposedAction();
     else
@@ -319,17 +319,12 @@ void TFolderTree::dragLeaveEvent(QDragLeaveEvent* event)
     SetDropTarget({});
 }
 
-// Qt forgets that files are dragged when a folder goes anywhere in the tree.
-void TFolderTree::timerEvent(QTimerEvent* event)
-{
-    if (fDropTarget.isValid() && !isExpanded(fDropTarget))
-        setState(DraggingState);
-    QTreeView::timerEvent(event);
-}
-
 void TFolderTree::SetDropTarget(const QModelIndex& folder)
 {
+    if (fDropTarget == folder)
+        return;
     fDropTarget = folder;
+    fOpenDropTarget.start();
     viewport()->update();
 }
 
@@ -337,7 +332,6 @@ void TFolderTree::SetDropTarget(const QModelIndex& folder)
 void TFolderTree::dropEvent(QDropEvent* event)
 {
     const QString folder = fModel->Path(fDropTarget);
-    setState(NoState);
     SetDropTarget({});
     AcceptFiles(this, *event, folder);
 }

@@ -57,7 +57,6 @@ protected:
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dragMoveEvent(QDragMoveEvent* event) override;
     void dragLeaveEvent(QDragLeaveEvent* event) override;
-    void timerEvent(QTimerEvent* event) override;
     void dropEvent(QDropEvent* event) override;
 
 private:
@@ -79,6 +78,7 @@ private:
     bool fFollowed = false; // and the user hasn't looked elsewhere since
     QTimer fKeepInSight;
     QPersistentModelIndex fDropTarget;
+    QTimer fOpenDropTarget;
     std::optional<QPoint> fDropPlace; // where the mouse chose it, in content coordinates
     TFileViewColors fColors;
     TFolderExpanding fExpanding;

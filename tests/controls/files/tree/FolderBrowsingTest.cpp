@@ -140,26 +140,20 @@ TEST(FolderBrowsing, AFolderOpensUnderDraggedFiles)
     ASSERT_TRUE(browser.BrowseTo(folder.Path("30")));
     ASSERT_TRUE(WaitFor([&] { return tree.model()->rowCount(tree.currentIndex().parent()) == 40; }));
     tree.ScrollToSelected();
-    bool isOpened = false, isClosed = false;
-    QObject::connect(&tree, &QTreeView::expanded, &tree, [&] { isOpened = true; });
-    QObject::connect(&tree, &QTreeView::collapsed, &tree, [&] { isClosed = true; });
     QMimeData data;
     data.setUrls({ QUrl::fromLocalFile(folder.Path("10")) });
+    const QPersistentModelIndex target(tree.currentIndex());
     const auto drag = [&] {
-        const QPoint place = tree.visualRect(tree.currentIndex()).center();
-        QCursor::setPos(tree.viewport()->mapToGlobal(place));
-        QDragMoveEvent move(place, Qt::CopyAction, &data, Qt::LeftButton, {});
+        QDragMoveEvent move(tree.visualRect(target).center(), Qt::CopyAction, &data, Qt::LeftButton, {});
         QCoreApplication::sendEvent(tree.viewport(), &move);
     };
     QDragEnterEvent enter({}, Qt::CopyAction, &data, Qt::LeftButton, {});
     QCoreApplication::sendEvent(tree.viewport(), &enter);
-    for (int times = 0; times < 10 && !isOpened; ++times) { // the folders above may still be read, and rows move
-        drag();
-        WaitFor([&] { return isOpened; }, 3 * tree.autoExpandDelay());
-    }
-    EXPECT_TRUE(isOpened);
     drag();
-    EXPECT_FALSE(WaitFor([&] { return isClosed; }, 2 * tree.autoExpandDelay()));
+    ASSERT_TRUE(QDir(folder.Path("45")).removeRecursively()); // meanwhile another one vanishes
+    EXPECT_TRUE(WaitFor([&] { return tree.isExpanded(target); }));
+    drag();
+    EXPECT_FALSE(WaitFor([&] { return !tree.isExpanded(target); }, 1500)); // and it stays open
 }
 
 TEST(FolderBrowsing, TheFirstSubfolderIsSeenAtOnce)
