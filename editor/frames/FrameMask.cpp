@@ -116,7 +116,8 @@ void FrameMask1Click(TEditorFrame& frame)
         return;
     frame.EditAtOnce(form.windowTitle(), [&](TZidarUdProc& proc) {
         frame.View().LayersMergeAll();
-        proc.ProcessWholeImage(form.windowTitle(), { ieopUnknown, iehpInStep }, ietProcessing, ie24RGB, form.Framing());
+        proc.ProcessWholeImage(
+            form.windowTitle(), { ieopUnknown, iehpInStep, iepCover }, ietProcessing, ie24RGB, form.Framing());
     });
 }
 

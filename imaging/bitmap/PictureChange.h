@@ -30,3 +30,9 @@ struct TIEPictureChange
     void Moved(const QTransform& move, QSize from, QSize to);
     void Replaced(); // by another picture
 };
+
+// What lies over a whole picture and is as opaque as that: less makes a double exposure, which shows both.
+constexpr bool IEHidesPeople(double opacity)
+{
+    return opacity > 0.9;
+}

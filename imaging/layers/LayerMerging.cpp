@@ -106,7 +106,9 @@ TIEBitmap Merge(
             merged.Change.Moved(toArea, { picture.Width(), picture.Height() }, area.size());
             merged.Change.Pixels = true;
             for (const size_t i : std::span(chosen).subspan(1))
-                merged.Change.ChangedPart(VisibleBounds(*layers[i], page).translated(-area.topLeft()));
+                if (const QRect part = VisibleBounds(*layers[i], page);
+                    !part.contains(area) || IEHidesPeople(layers[i]->TotalOpacity()))
+                    merged.Change.ChangedPart(part.translated(-area.topLeft()));
         }
     }
     if (!merged.HasAlphaChannel(true))

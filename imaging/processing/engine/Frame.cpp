@@ -311,8 +311,9 @@ bool TZidarUdProc::ChangeImage(
     const TIEPictureChange changeBefore = fIEBitmap->Change;
     const QSize sizeBefore = PictureSize(*fIEBitmap);
     TIEPictureChange partChanged = changeBefore;
-    if (const QRect part = Selected() ? SelectedRect() : QRect(); !part.isEmpty() && part.size() != sizeBefore)
-        partChanged.ChangedPart(part);
+    const QRect whole({}, sizeBefore), changedArea = Selected() ? SelectedRect() : whole;
+    if (changedArea != whole || operation.Places == iepCover)
+        partChanged.ChangedPart(changedArea);
     TIEUndoObject before;
     if (AutoUndo && UndoLimit > 0 && operation != ieopNoUndo) {
         if (fZidarUdView && operation.Places == iepMove)

@@ -6,6 +6,7 @@
 
 enum TIEPlaces : uint8_t {
     iepStay,
+    iepCover, // under something else, all or some of them
     iepMove, // as the operation tells by TellPictureMoved
     iepBend // where no move tells
 };
@@ -70,7 +71,7 @@ constexpr TIEOperation ieopHSLvar(54, iehpInStep);
 constexpr TIEOperation ieopHSVvar(55, iehpInStep);
 constexpr TIEOperation ieopMatchHSVRange(61, iehpInStep);
 constexpr TIEOperation ieopMerge(64, iehpInStep);
-constexpr TIEOperation ieopMergeWithMask(65, iehpInStep);
+constexpr TIEOperation ieopMergeWithMask(65, iehpInStep, iepCover);
 
 // Channels and pixel formats
 constexpr TIEOperation ieopConvertToBW_FloydSteinberg(30, iehpInStep);
@@ -103,18 +104,18 @@ constexpr TIEOperation ieopRemoveIsolatedPixels(79, iehpFaintToo);
 constexpr TIEOperation ieopRemoveNoise(80, iehpFaintToo);
 
 // Alpha and shadows
-constexpr TIEOperation ieopRemoveChromaKey(78, iehpCovered);
-constexpr TIEOperation ieopSetTransparentColors(90, iehpInStep);
+constexpr TIEOperation ieopRemoveChromaKey(78, iehpCovered, iepCover);
+constexpr TIEOperation ieopSetTransparentColors(90, iehpInStep, iepCover);
 constexpr TIEOperation ieopAddInnerShadow(1, iehpInStep);
 constexpr TIEOperation ieopAddSoftShadow(2, iehpInStep, iepMove);
-constexpr TIEOperation ieopRoundImage(86, iehpInStep);
+constexpr TIEOperation ieopRoundImage(86, iehpInStep, iepCover);
 
 // Fills, text and drawing
 constexpr TIEOperation ieopClear(19, iehpInStep);
 constexpr TIEOperation ieopClearSel(20, iehpInStep);
 constexpr TIEOperation ieopCropSel(39, iehpInStep, iepMove);
 constexpr TIEOperation ieopFill(47, iehpInStep);
-constexpr TIEOperation ieopInsertText(93, iehpInStep);
+constexpr TIEOperation ieopInsertText(93, iehpInStep, iepCover);
 
 // Enhancement
 constexpr TIEOperation ieopAdjustGainOffset(4, iehpInStep);
@@ -157,8 +158,8 @@ constexpr TIEOperation ieopSwirl(139, iehpInStep, iepBend);
 constexpr TIEOperation ieopCartoonify(140, iehpInStep);
 
 // Flood fills and alpha levels
-constexpr TIEOperation ieopCastAlpha(16, iehpInStep);
-constexpr TIEOperation ieopCastColor(17, iehpInStep);
+constexpr TIEOperation ieopCastAlpha(16, iehpInStep, iepCover);
+constexpr TIEOperation ieopCastColor(17, iehpInStep, iepCover);
 constexpr TIEOperation ieopFeatherAlphaEdges(46, iehpInStep);
 constexpr TIEOperation ieopReflection(77, iehpInStep, iepBend);
 constexpr TIEOperation ieopCastAlphaRange(142, iehpInStep);

@@ -34,8 +34,9 @@ void TZidarUdProc::ConvertToSepia(int depth)
 
 void TZidarUdProc::Merge(const TIEBitmap& source, int percentKept)
 {
+    const TIEOperation merge(ieopMerge, ieopMerge.Hidden, IEHidesPeople(1 - percentKept / 100.0) ? iepCover : iepStay);
     ProcessSelection(
-        QString("Merge %1%").arg(percentKept), ieopMerge, { ie24RGB }, [&](TIEBitmap& bitmap, const TIEArea& area) {
+        QString("Merge %1%").arg(percentKept), merge, { ie24RGB }, [&](TIEBitmap& bitmap, const TIEArea& area) {
             TIEBitmap copy;
             IEMerge(bitmap, area, AutoConvertFormat ? IEBitmapAs24(source, copy) : source, percentKept, OnProgress);
         });

@@ -1,4 +1,5 @@
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/Rounding.h"
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/metadata/MakersTexts.h"
 #include "imaging/io/metadata/NewMetadata.h"
@@ -10,13 +11,17 @@
 #include "imaging/io/params/IptcFields.h"
 #include "imaging/io/tiff/IfdWriter.h"
 #include "imaging/io/tiff/TagsHandler.h"
+#include "imaging/layers/LayerMerging.h"
 #include "imaging/processing/artistic/Pixelize.h"
+#include "imaging/processing/engine/Proc.h"
 #include "imaging/processing/filters/GaussianBlur.h"
 #include "imaging/processing/filters/Sharpen.h"
 #include "imaging/processing/geometry/Flip.h"
 #include "imaging/processing/resample/Resample.h"
 
 #include <gtest/gtest.h>
+
+#include <random>
 
 namespace {
 
@@ -283,6 +288,36 @@ TEST_F(People, WhoeverIsGoneIsNoKeywordAfterTheRegionsAreClearedEither)
     const std::unique_ptr<TIOParams> record = IETrueRecord(Record, Picture);
     EXPECT_EQ(ReadIPTCFields(*record->IPTC_Info, 2, 25), QStringList({ " boat", "Bob" }));
     EXPECT_EQ(record->EXIF_XPKeywords, "boat; Bob");
+}
+
+// Of which a few look a little like the faces by chance.
+TEST_F(People, WhoeverLiesUnderAnotherPictureIsNamedOnlyWhileItShinesThrough)
+{
+    const TIEBitmap before = Picture;
+    std::minstd_rand numbers(1);
+    for (int each = 0; each < 8; ++each) {
+        TIEBitmap other(40, 20, ie24RGB);
+        std::generate_n(other.Scanline(0), other.RowLen() * 20, [&] { return uint8_t(numbers()); });
+        IEResampleBitmapInPlace(other, rfBilinear, 400, 200);
+        const auto named = [&](double opacity, bool isLayer) {
+            Picture = before;
+            Picture.Change = {};
+            if (!isLayer) {
+                TZidarUdProc(Picture).Merge(other, 100 - IERound(opacity * 100));
+            } else {
+                TIELayerList layers;
+                layers.push_back(std::make_unique<TIEImageLayer>(TIEBitmap(Picture)));
+                layers.push_back(std::make_unique<TIEImageLayer>(TIEBitmap(other)));
+                layers.back()->Opacity = opacity;
+                Picture = IEMergeLayers(layers);
+            }
+            return int(Names("Ann")) + int(Names("Bob"));
+        };
+        for (const bool isLayer : { false, true }) {
+            EXPECT_EQ(named(1, isLayer), 0) << each << isLayer;
+            EXPECT_EQ(named(0.4, isLayer), 2) << each << isLayer;
+        }
+    }
 }
 
 TEST_F(People, ARetouchedFaceKeepsItsName)
