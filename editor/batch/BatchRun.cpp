@@ -303,7 +303,10 @@ private:
     {
         for (TMDIChild* document : documents)
             if (document->HasUnsavedWork())
-                Remark(document->Name(), tr("It stays open, since it has changes that aren't saved."));
+                Remark(document->Name(),
+                    (QStringList(tr("It stays open, since it has changes that aren't saved."))
+                        + document->LacksOfFile())
+                        .join(' '));
             else
                 document->close();
     }

@@ -191,6 +191,7 @@ void TMDIChild::LoadFromFile(const QString& path, QWidget* window)
         LoadImage(path, window);
         return IO().Params().FileStamp;
     });
+    fFirstRoom = { IO().Params().FileType, IO().Params() };
     int pages = 1;
     const auto count = [&](TWorker&) { pages = IEGetFileFramesCount(path); };
     if (!WaitWithProgress(window ? window : this, tr("Loading %1").arg(ShortName()), count))
@@ -322,6 +323,7 @@ void TMDIChild::BecomeNew(const QString& name)
     TakeProfileOfPixels();
     fRenamings.push_back({ fUndoDepth, before, {} });
     fFile = {};
+    fFirstRoom = {};
     SetName(name);
 }
 
@@ -410,15 +412,18 @@ void TMDIChild::EditAtOnce(const QString& caption, const std::function<void()>& 
 
 void TMDIChild::SavedAs(const QString& path, bool withLayers, bool isCopied)
 {
-    const TIEFormat& format = IEFormatOf(IEFileTypeToSave(path));
-    const TIEBitmap& picture = fView->BackgroundBitmap();
-    fSavedChange = picture.Change;
-    const bool isOnlyHere = HasUnsavedWork() && !fPages; // else another file has it
-    fHasMoreLayers = isOnlyHere && !withLayers && HasLayers();
-    fHasMoreHoles = isOnlyHere && format.Alpha == ieahNone && picture.HasAlphaChannel(true);
-    fIsLarger = isOnlyHere && std::max(picture.Width(), picture.Height()) > format.LargestSide;
+    const bool isReplaced = path == FileName() || path == fSource.Path();
+    const bool isOnlyHere = !isCopied && (HasUnsavedWork() || isReplaced); // else another file has it
+    fSavedChange = fView->BackgroundBitmap().Change;
     SetFileName(path);
     fSavedRecord = fSavedChange.IsNone() ? nullptr : std::make_shared<TImageRecord>(path);
+    fRoom = {};
+    if (isOnlyHere) {
+        const int type = IEFileTypeToSave(path);
+        fRoom = fPages ? TFileRoom(type) : TFileRoom(type, TIOParams(path));
+        fRoom.Layers = withLayers;
+        fRoom.PassOver(fFirstRoom);
+    }
     SuitableFormat = ioUnknown;
     if (isCopied)
         fSource = fFile;
@@ -426,8 +431,21 @@ void TMDIChild::SavedAs(const QString& path, bool withLayers, bool isCopied)
         fSource = {};
         fStates.Read.reset();
     }
-    fStates.Saved = fHasMoreLayers || fHasMoreHoles || fIsLarger ? std::nullopt : std::optional(fUndoDepth);
+    fStates.Saved = LacksOfFile().isEmpty() ? std::optional(fUndoDepth) : std::nullopt;
     Q_EMIT StateChanged();
+}
+
+QStringList TMDIChild::LacksOfFile() const
+{
+    if (!fPages)
+        return fRoom.Lacks(fView->BackgroundBitmap(), HasLayers(), "PNG");
+    QStringList lacks;
+    const TIEMultiBitmap& pages = *PageStrip()->MIO().IEMBitmap();
+    for (int i = 0; i < pages.Count(); ++i)
+        if (const TIEMultiBitmap::TFrame& page = pages.Peek(i); !page.Source) // else its file has it
+            lacks += fRoom.Lacks(*page.Bitmap, false, "TIFF");
+    lacks.removeDuplicates();
+    return lacks;
 }
 
 // The view also tells when another layer has become the current one.
@@ -575,13 +593,7 @@ bool TMDIChild::FormCloseQuery(int* forAll)
         fPages->StopPlaying();
     EndEditing();
     for (bool isFirst = true; HasUnsavedWork(); isFirst = false) { // also by what the file just written doesn't keep
-        QStringList missing;
-        if (fHasMoreLayers && HasLayers())
-            missing += tr("Its layers aren't in the file as they are here. The format \"ZidarUd Layers\" keeps them.");
-        if (fHasMoreHoles && fView->BackgroundBitmap().HasAlphaChannel(true))
-            missing += tr("Its transparent parts are white in the file. The format PNG keeps them.");
-        if (fIsLarger)
-            missing += tr("It is smaller in the file. The format PNG keeps its size.");
+        const QStringList missing = LacksOfFile();
         const bool isAnswered = forAll && *forAll && isFirst;
         const int answer = isAnswered ? *forAll : AskToSave(missing, forAll && isFirst);
         if (answer == QMessageBox::YesToAll || answer == QMessageBox::NoToAll)
@@ -589,7 +601,7 @@ bool TMDIChild::FormCloseQuery(int* forAll)
         bool saved = false;
         const int suitable = SuitableFormat;
         if (!missing.isEmpty())
-            SuitableFormat = fHasMoreLayers && HasLayers() ? ioIEN : ioPNG;
+            SuitableFormat = fPages ? ioTIFF : !fRoom.Layers && HasLayers() ? ioIEN : ioPNG;
         if ((answer == QMessageBox::Yes || answer == QMessageBox::YesToAll) && OnSave)
             RunGuarded(window(), tr("Save"), [&] { saved = OnSave(); });
         if (!saved)

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "controls/imageview/ImageView.h"
+#include "editor/document/FileRoom.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/processing/engine/Proc.h"
 #include "suite/application/Extensions.h"
@@ -66,8 +67,9 @@ public:
     void Edit(const QString& caption, const std::function<void()>& operation); // names its undo entry, if it makes one
     // Several steps, which may change all layers: one undo entry, and all is as it was where the operation throws.
     void EditAtOnce(const QString& caption, const std::function<void()>& operation);
-    // The path is that of its file then. Layers, transparency and pixels that no file has stay unsaved.
+    // The path is that of its file then. What no file has room for stays unsaved.
     void SavedAs(const QString& path, bool withLayers, bool isCopied = false);
+    QStringList LacksOfFile() const; // that it was saved as; in sentences
     int SuitableFormat = 0; // to be offered for its first file; ioUnknown: the one that was chosen last
     int SavedUndoCount() const { return fSavedUndos; } // ever; tells whether something added an entry
     bool CanUndo() const;
@@ -141,9 +143,8 @@ private:
     QString fName, fLoadWarning;
     TIEPictureChange fSavedChange; // of the picture in the file, since the record was read
     std::shared_ptr<const TImageRecord> fSavedRecord; // of that file, where there was such a change
-    bool fHasMoreLayers = false; // than the file that it was saved as
-    bool fHasMoreHoles = false;
-    bool fIsLarger = false;
+    TFileRoom fFirstRoom; // in the file that was opened
+    TFileRoom fRoom; // in the one that it was saved as, where no other file has all of it
     int fSavedUndos = 0;
     int fUndoDepth = 0; // how many entries were made and not undone
     TStates fStates;

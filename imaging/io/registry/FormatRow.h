@@ -59,6 +59,7 @@ struct TIEFormat
     TIEPixelFormats Pixels = {}; // empty: all. A codec's PixelsToWrite can know better
     TIEAlphaHeld Alpha = ieahNone;
     int LargestSide = INT_MAX; // what is larger is written in this size
+    int MostColors = INT_MAX; // of one picture; others become the nearest
     TIEFormatContents Holds = 0;
     bool IsLossy = false; // what comes from such a file has lost its finest detail already
 

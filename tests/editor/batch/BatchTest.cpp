@@ -148,6 +148,20 @@ TEST_F(Batch, ConvertsTheRestOfAFolderAndListsWhatWentWrong)
     EXPECT_EQ(Frame.MDIChildren().size(), 1);
 }
 
+TEST_F(Batch, AnEditedPhotoStaysOpenWhereItsFileHasFewerColors)
+{
+    Frame.OpenImageFile(Write("plain.png", NoisyPicture(90, 30)));
+    TMDIChild& edited = Frame.OpenImageFile(Write("edited.png", NoisyPicture(90, 30)));
+    Run("Negative1");
+    RunBatch({}, [&](QDialog& dialog) {
+        ConvertTo(dialog, Folder.Path("out"), "GIF");
+        Choose(dialog, "Converting");
+    });
+    EXPECT_EQ(Folder.Names("out").join(' '), "edited.gif plain.gif");
+    EXPECT_EQ(Frame.MDIChildren(), QList({ &edited }));
+    EXPECT_TRUE(Messages.Texts.last().contains("few colors")) << qPrintable(Messages.Texts.last());
+}
+
 TEST_F(Batch, SmallCopiesLeaveUnsavedEditsInTheirDocuments)
 {
     TMDIChild& plain = Frame.OpenImageFile(Write("plain.png", NoisyPicture(900, 30)));

@@ -2,6 +2,7 @@
 #include "editor/options/Options.h"
 #include "imaging/codecs/jpeg/JpegCodec.h"
 #include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/params/ExifValues.h"
 #include "imaging/processing/engine/OperationCodes.h"
@@ -423,6 +424,61 @@ TEST_F(Saving, ACutOutThatNoFileHasIsNotLostWithAJpegFile)
     Document().NoteUnsavedWork();
     SaveAs("a.jpg");
     EXPECT_TRUE(Document().HasUnsavedWork());
+}
+
+TEST_F(Saving, ColorsThatNoFileHasAreNotLostWithAFileOfFewerColors)
+{
+    const auto choose = [this](const QString& name, TIEPixelFormat format) {
+        IESetChosenFormat(Document().IO().Params(), IEFileTypeToSave(name), format);
+        SaveAs(name);
+    };
+    const struct
+    {
+        const char* Name;
+        TIEPixelFormat Chosen;
+        const char* Lack; // none: all is in the file
+    } cases[] = {
+        { "a.gif", ieNull, "few colors" },
+        { "a.wbmp", ieNull, "black and white" },
+        { "a.png", ie8p, "few colors" },
+        { "a.tif", ie1g, "black and white" },
+        { "a.jpg", ie8g, "gray" },
+        { "b.jpg", ieNull, nullptr },
+        { "b.png", ieNull, nullptr },
+        { "b.bmp", ieNull, nullptr },
+    };
+    Messages.Answer = "Cancel";
+    const QString photo = Write("photo.png", NoisyPicture(60, 50));
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.Name);
+        Frame.OpenImageFile(photo);
+        Run("Negative1");
+        choose(each.Name, each.Chosen);
+        EXPECT_EQ(Document().HasUnsavedWork(), bool(each.Lack));
+        if (each.Lack) {
+            EXPECT_FALSE(Document().FormCloseQuery());
+            EXPECT_TRUE(Messages.Texts.last().contains(each.Lack)) << qPrintable(Messages.Texts.last());
+        }
+    }
+    Frame.OpenImageFile(photo);
+    SaveAs("c.gif");
+    EXPECT_FALSE(Document().HasUnsavedWork()); // the photo is there
+    choose("photo.png", ie8p);
+    EXPECT_TRUE(Document().HasUnsavedWork()); // it was replaced
+}
+
+// More colors come with every change of size.
+TEST_F(Saving, WhoeverWorksOnAGifFileIsNotAskedAboutItsColors)
+{
+    TIEBitmap picture = NoisyPicture(60, 50);
+    picture.AlphaFillRect(0, 0, 9, 9, 0);
+    Frame.OpenImageFile(Write("a.gif", std::move(picture)));
+    Frame.Edit({}, [](TZidarUdProc& proc) { proc.Resample(90, 80, rfBilinear); });
+    SaveAs("a.gif");
+    EXPECT_FALSE(Document().HasUnsavedWork());
+    Run("Negative1");
+    SaveAs("b.gif");
+    EXPECT_FALSE(Document().HasUnsavedWork());
 }
 
 TEST_F(Saving, APictureThatNoFileHasIsNotLostWithASmallerIcon)

@@ -114,6 +114,22 @@ TEST_F(Pages, KeepTheirOrderWhenSavedOverTheirOwnFileTwice)
     }
 }
 
+TEST_F(Pages, EditedOnesAreNotLostWithAFileOfFewerColors)
+{
+    for (const char* name : { "a.gif", "a.tif" }) {
+        Open(name, 3);
+        Click("NextFrameButton");
+        Frame.Edit({}, [](TZidarUdProc& proc) { proc.Resample(40, 30, rfBilinear); });
+        SaveAs("b.gif");
+        EXPECT_EQ(Document().HasUnsavedWork(), name == QByteArray("a.tif"));
+    }
+    Messages.Answer = "Cancel";
+    EXPECT_FALSE(Document().FormCloseQuery());
+    EXPECT_TRUE(Messages.Texts.last().contains("TIFF keeps them all")) << qPrintable(Messages.Texts.last());
+    SaveAs("b.tif");
+    EXPECT_FALSE(Document().HasUnsavedWork());
+}
+
 TEST_F(Pages, AnEditIsNotLostByLeavingThePageOrSaving)
 {
     Open("a.tif", 3);

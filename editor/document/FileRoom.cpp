@@ -1,0 +1,65 @@
+#include "editor/document/FileRoom.h"
+
+#include "imaging/bitmap/Bitmap.h"
+#include "imaging/io/params/IOParams.h"
+#include "imaging/io/registry/Formats.h"
+#include "imaging/processing/analysis/ColorCounts.h"
+#include "imaging/processing/pixels/ColorRows.h"
+#include "imaging/processing/pixels/TwoColors.h"
+
+#include <QObject>
+
+namespace {
+
+int ColorsIn(const TIEBitmap& picture)
+{
+    TIEBitmap copy;
+    const TIEBitmap& colors = IEBitmapAs24(picture, copy);
+    return IECountColors(colors, TIEArea::Of(colors));
+}
+
+} // namespace
+
+TFileRoom::TFileRoom(int fileType)
+    : Alpha(IEFormatOf(fileType).Alpha)
+    , LargestSide(IEFormatOf(fileType).LargestSide)
+    , Colors(IEFormatOf(fileType).MostColors)
+{ }
+
+TFileRoom::TFileRoom(int fileType, const TIOParams& record)
+    : TFileRoom(fileType)
+{
+    if (record.SamplesPerPixel != 1 || record.BitsPerSample > 8)
+        return;
+    Colors = 1 << record.BitsPerSample;
+    IsGray = record.ColorMap.empty();
+}
+
+void TFileRoom::PassOver(const TFileRoom& own)
+{
+    if (Colors >= own.Colors && IsGray == own.IsGray)
+        Colors = INT_MAX;
+    if (Alpha == ieahOnOff && own.Alpha == ieahOnOff)
+        Alpha = ieahFull;
+}
+
+QStringList TFileRoom::Lacks(const TIEBitmap& picture, bool hasLayers, const QString& betterFormat) const
+{
+    QStringList lacks;
+    if (!Layers && hasLayers)
+        lacks +=
+            QObject::tr("Its layers aren't in the file as they are here. The format \"ZidarUd Layers\" keeps them.");
+    if (Alpha == ieahNone && picture.HasAlphaChannel(true))
+        lacks +=
+            QObject::tr("Its transparent parts are white in the file. The format %1 keeps them.").arg(betterFormat);
+    if (Alpha == ieahOnOff && IEHasPartialAlpha(picture))
+        lacks += QObject::tr("Its soft edges are hard in the file. The format %1 keeps them.").arg(betterFormat);
+    if (std::max(picture.Width(), picture.Height()) > LargestSide)
+        lacks += QObject::tr("It is smaller in the file. The format %1 keeps its size.").arg(betterFormat);
+    if (Colors < INT_MAX && ((IsGray && !picture.IsGrayScale()) || ColorsIn(picture) > Colors))
+        lacks += (Colors == 2 ? QObject::tr("It is black and white in the file. The format %1 keeps its colors.")
+                : IsGray      ? QObject::tr("It is gray in the file. The format %1 keeps its colors.")
+                              : QObject::tr("It has few colors in the file. The format %1 keeps them all."))
+                     .arg(betterFormat);
+    return lacks;
+}
