@@ -58,10 +58,9 @@ TFolderSource::TFolderSource(TCommands& commands, TCarrowbyOptions& options, TSh
     connect(&fWatch, &TFolderWatch::Changed, this, &TFolderSource::WatchedFolderChanged);
     connect(&MovedFiles(), &TMovedFiles::Moved, this, &TFolderSource::FollowFolders);
     connect(&fWatch, &TFolderWatch::Gone, this, [this] {
-        QTimer::singleShot(0, this, [this, before = fFolders] { // when it is known whether it was only renamed
-            if (fFolders == before)
-                ReloadFolders();
-        });
+        MovedFiles().Tell({}); // it may only have another name, under which it is listed then
+        if (FolderPaths().value(0) == fListedFolders.value(0))
+            ReloadFolders();
     });
     fListing.OnFailure = [this](const QString& reason) {
         fCommands.Window().unsetCursor();
@@ -260,7 +259,10 @@ void TFolderSource::List(const TListPlace& after)
     fStartWhenListed = false;
     fCommands.Window().setCursor(Qt::BusyCursor);
     fComparing.Abandon();
-    fListing.Start(Listing(), [this, after](const TFolderListing& listing) { Listed(listing, after); });
+    fListing.Start(Listing(), [this, after, folders = fFolders](const TFolderListing& listing) {
+        MovedFiles().Tell({}); // a folder that is renamed meanwhile looks empty
+        fFolders == folders ? Listed(listing, after) : List(after);
+    });
     fShow.SetPictures({}, ssFolders);
 }
 
@@ -276,7 +278,10 @@ void TFolderSource::WatchedFolderChanged()
 {
     if (Busy())
         return List();
-    fComparing.Start(Listing(), [this](const TFolderListing& listing) {
+    fComparing.Start(Listing(), [this, folders = fFolders](const TFolderListing& listing) {
+        MovedFiles().Tell({});
+        if (fFolders != folders)
+            return; // they are being listed again
         if (listing.Pictures == fShow.List().Entries())
             return KeepWatching(listing.Folders);
         fStartWhenListed = fOptions.AutoStartShowafterFolderChanges;
