@@ -22,7 +22,8 @@ constexpr char MayBeCovered[] = "MayBeCovered";
 
 bool HasRoom(const QWidget* window, const QWidget& dialog)
 {
-    return window && window->isVisible() && window->size().expandedTo(dialog.sizeHint()) == window->size();
+    const QSize size = dialog.sizeHint().expandedTo(dialog.minimumSize());
+    return window && window->isVisible() && window->size().expandedTo(size) == window->size();
 }
 
 // The one in use, or else the owner
@@ -148,6 +149,8 @@ public:
         raise();
         Place();
         fKeys.SetHere(false);
+        if (&window != fOwner && !HasRoom(&window, *fDialog)) // a message breaks its lines only now
+            Open(*fOwner);
     }
 
 protected:

@@ -136,6 +136,7 @@ void SetMessageTexts(QMessageBox& box, const QString& sentence, const QStringLis
     for (QLabel* label : box.findChildren<QLabel*>()) // the box's format holds for its first text only
     {
         label->setTextFormat(Qt::PlainText);
+        label->setWordWrap(label->wordWrap() || wraps(label->text())); // Qt sees to it when the size is settled already
         if (!label->text().isEmpty()
             && label->text() != box.text()) // else it breaks the details to the width of a short sentence
             label->setMinimumWidth(std::min(LeastWidth, label->fontMetrics().size(0, label->text()).width()));

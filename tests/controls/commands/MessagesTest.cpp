@@ -36,6 +36,7 @@ TEST(Messages, ALongNameFitsOnTheScreen)
 {
     QMessageBox box;
     SetMessageTexts(box, "Delete \"" + QString(240, 'm') + "\"?", {});
+    EXPECT_LT(box.sizeHint().width(), 900);
     box.show();
     EXPECT_LT(box.width(), 900);
     ASSERT_TRUE(WaitFor([&] { return box.isActiveWindow(); }));
