@@ -37,6 +37,15 @@ public:
         if (!field->isModified() && field->text() != index.data(Qt::EditRole).toString())
             QStyledItemDelegate::setEditorData(editor, index);
     }
+
+protected:
+    // Who turns to another window for a moment goes on typing afterwards. In a closed cell that would replace the text.
+    bool eventFilter(QObject* editor, QEvent* event) override
+    {
+        const bool isKept = event->type() == QEvent::FocusOut
+            && static_cast<QFocusEvent*>(event)->reason() == Qt::ActiveWindowFocusReason;
+        return !isKept && QStyledItemDelegate::eventFilter(editor, event);
+    }
 };
 
 QString Quoted(QString cell)
@@ -218,6 +227,8 @@ void TPropertyGrid::focusInEvent(QFocusEvent* event)
             value.isValid())
             setCurrentIndex(value);
     QTableWidget::focusInEvent(event);
+    if (QWidget* editor = indexWidget(currentIndex()); editor && state() == EditingState)
+        editor->setFocus();
 }
 
 void TPropertyGrid::currentChanged(const QModelIndex& current, const QModelIndex& previous)

@@ -62,6 +62,25 @@ TEST(PropertyGrid, WhatIsBeingTypedStaysWhenTheGridIsFilledAgain)
     EXPECT_TRUE(grid.IsEdited(0));
 }
 
+TEST(PropertyGrid, TypingGoesOnAfterAMomentInAnotherWindow)
+{
+    TPropertyGrid grid("Grid", "Name");
+    grid.SetLabels({ "a" });
+    grid.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&grid));
+    grid.setCurrentCell(0, 1);
+    QTest::keyClicks(&grid, "t");
+    QWidget other;
+    other.show();
+    other.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
+    grid.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&grid));
+    QTest::keyClicks(QApplication::focusWidget(), "yped");
+    grid.EndEditing();
+    EXPECT_EQ(grid.Value(0), "typed");
+}
+
 TEST(PropertyGrid, WhatIsSelectedToBeTypedOverStaysSelectedWhenTheGridIsFilledAgain)
 {
     TPropertyGrid grid("Grid", "Name");
