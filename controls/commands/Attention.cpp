@@ -98,6 +98,15 @@ bool IsInterrupting()
     return !IsAskedFor() && (IsPersonBusy() || Told);
 }
 
+void WhenReturned(QObject& teller, std::function<void()> tell)
+{
+    const auto run = [kind = IsAskedFor() ? TOccasion::Command : TOccasion::News, tell = std::move(tell)] {
+        const TOccasion occasion(kind);
+        tell();
+    };
+    QMetaObject::invokeMethod(&teller, run, Qt::QueuedConnection);
+}
+
 void WhenPaused(std::function<void()> call)
 {
     Waiting.push_back(std::move(call));

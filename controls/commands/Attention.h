@@ -30,6 +30,7 @@ bool IsInterrupting(); // it opens by itself, and now is no time for it
 
 void NoteFocus(const QWidget* focused); // none: another program has it
 
+void WhenReturned(QObject& teller, std::function<void()> tell); // who called it; on the same occasion
 void WhenPaused(std::function<void()> call); // from the program's own event loop, one after the other
 void NextWaitsFor(QWidget& message); // until it is deleted
 void PauseNow(); // runs what waits: the program is about to end

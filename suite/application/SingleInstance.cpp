@@ -1,5 +1,6 @@
 #include "suite/application/SingleInstance.h"
 
+#include "controls/commands/Attention.h"
 #include "controls/commands/InnerLoop.h"
 #include "platform/SettingsFolders.h"
 
@@ -147,6 +148,7 @@ void TSingleInstance::HandOn()
     fNext.start(0);
     next.Connection->write(&Taken, 1);
     next.Connection->flush();
+    const TOccasion news(TOccasion::News); // somebody may be working here
     Q_EMIT ArgumentsArrived(next.Arguments);
 }
 

@@ -1,5 +1,6 @@
 #include "viewer/browsing/BrowsingPanes.h"
 
+#include "controls/commands/Attention.h"
 #include "controls/commands/Commands.h"
 #include "controls/commands/Messages.h"
 #include "controls/files/browser/AddressBox.h"
@@ -51,10 +52,9 @@ TBrowsingPanes::TBrowsingPanes()
     connect(&fBrowser.Files(), &TFileListModel::EnumFinished, this, &TBrowsingPanes::SelectionChanged);
     connect(&fBrowser.Files(), &TFileListModel::EnumFinished, this, &TBrowsingPanes::AutoFitFileListColumns);
     connect(fAddress, &TAddressBox::PathEntered, this, &TBrowsingPanes::FocusFiles);
-    connect(
-        &fBrowser, &TFolderBrowser::BrowseFailed, this,
-        [this](const QString&, const QString& message) { ShowWarning(this, tr("Open"), message); },
-        Qt::QueuedConnection);
+    connect(&fBrowser, &TFolderBrowser::BrowseFailed, this, [this](const QString&, const QString& message) {
+        WhenReturned(*this, [this, message] { ShowWarning(this, tr("Open"), message); });
+    });
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
         if (now && now->window() == window() && !qobject_cast<QMenuBar*>(now))
             fFocused = now;

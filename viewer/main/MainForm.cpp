@@ -20,6 +20,7 @@
 #include "viewer/options/Options.h"
 #include "viewer/options/ViewerOptions.h"
 
+#include <QFileInfo>
 #include <QMouseEvent>
 #include <QScreen>
 #include <QStandardPaths>
@@ -131,15 +132,17 @@ void TMainForm1::Start(const QStringList& arguments)
 
 void TMainForm1::OpenAgain(const QStringList& arguments)
 {
-    const bool named = !StartPath(arguments).isEmpty();
-    if (IsFullViewOpen() && !named) {
+    const QFileInfo named(StartPath(arguments));
+    const bool isThere = named.exists() || named.isSymLink();
+    if (IsFullViewOpen() && !isThere) {
         TSuiteApplication::BringToFront(FullView());
+        BrowseToArgument(arguments); // says that it is gone
         return;
     }
     const bool hidden = std::exchange(fEndWithFullView, false);
     if (IsFullViewOpen() && !FullView().close())
         return;
-    if (named)
+    if (isThere)
         fFilter->SetEntry(ffAllImages);
     const bool found = BrowseToArgument(arguments);
     if (found && hidden && OpenInFullViewOnly())

@@ -1,5 +1,6 @@
 #include "suite/application/SingleInstance.h"
 
+#include "controls/commands/Attention.h"
 #include "tests/controls/files/Fixture.h"
 
 #include <QThread>
@@ -12,8 +13,10 @@ TEST(SingleInstance, ASecondStartHandsItsArgumentsOver)
     TSingleInstance first(name);
     ASSERT_TRUE(first.CheckPreviousInstance({ "ignored" }));
     QStringList arrived;
-    QObject::connect(
-        &first, &TSingleInstance::ArgumentsArrived, [&](const QStringList& arguments) { arrived = arguments; });
+    QObject::connect(&first, &TSingleInstance::ArgumentsArrived, [&](const QStringList& arguments) {
+        arrived = arguments;
+        EXPECT_FALSE(IsAskedFor());
+    });
 
     const QStringList arguments = { "/pictures/a b\n\"c\".jpg", "" };
     bool second = true;

@@ -163,6 +163,23 @@ TEST_F(MainForm, ThePreviewFollowsItsFileAndComesBackAfterEscape)
     EXPECT_TRUE(Shows(path));
 }
 
+TEST_F(MainForm, AnotherStartWithAFileThatIsGoneEndsNoFullView)
+{
+    const QString a = Pictures.WritePicture("a.jpg");
+    Start();
+    List().SelectPath(a);
+    ASSERT_TRUE(Shows(a));
+    Form->OpenInFullView();
+    {
+        const TOccasion news(TOccasion::News);
+        static_cast<TProgramForm&>(*Form).OpenAgain({ Pictures.Path("gone.jpg") });
+    }
+    const QMessageBox* message = nullptr;
+    EXPECT_TRUE(WaitFor([&] { return (message = GetBigPicture().findChild<QMessageBox*>()) && message->isVisible(); }));
+    EXPECT_TRUE(GetBigPicture().IsOpen());
+    GetBigPicture().close();
+}
+
 TEST_F(MainForm, ItAppearsWhenWorkIsToOutlastAFullViewThatStoodAlone)
 {
     Form = std::make_unique<TMainForm1>();
