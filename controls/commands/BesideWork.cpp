@@ -1,5 +1,6 @@
 #include "controls/commands/BesideWork.h"
 
+#include "controls/commands/Commands.h"
 #include "controls/commands/InnerLoop.h"
 
 #include <QAbstractButton>
@@ -158,7 +159,7 @@ protected:
     bool event(QEvent* event) override
     {
         const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
-        if (!isKey || static_cast<QKeyEvent*>(event)->modifiers() & Qt::AltModifier)
+        if (!isKey || !IsForText(*static_cast<QKeyEvent*>(event)))
             return QFrame::event(event);
         event->accept();
         return true;

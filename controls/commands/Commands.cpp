@@ -7,6 +7,7 @@
 #include <QAbstractScrollArea>
 #include <QActionGroup>
 #include <QApplication>
+#include <QKeyEvent>
 #include <QMenu>
 #include <QMenuBar>
 #include <QPointer>
@@ -223,6 +224,13 @@ void TCommands::UpdateSoon()
                 Update();
         },
         Qt::QueuedConnection);
+}
+
+bool IsForText(const QKeyEvent& key)
+{
+    const bool isFunction = key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35 && key.key() != Qt::Key_F2; // edits
+    return !isFunction && !(key.modifiers() & Qt::AltModifier)
+        && !key.modifiers().testFlags(Qt::ControlModifier | Qt::ShiftModifier);
 }
 
 QToolBar* MakeToolBar(const char* name, const QString& title)

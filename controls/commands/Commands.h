@@ -18,6 +18,7 @@
 
 class QAction;
 class QActionGroup;
+class QKeyEvent;
 class QMenu;
 class QToolBar;
 class QToolButton;
@@ -101,6 +102,10 @@ private:
     std::map<QByteArray, QActionGroup*> fGroups;
     bool fUpdatePlanned = false;
 };
+
+// Bare keys and those with Ctrl alone are for text and lists, wherever these have the focus: Delete there must hit no
+// file. The others, as those for stars, are always the window's.
+[[nodiscard]] bool IsForText(const QKeyEvent& key);
 
 // A fixed bar with the suite's icon size. A click on its buttons leaves the focus where it is. Screen readers say the
 // title.

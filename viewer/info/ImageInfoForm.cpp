@@ -2,6 +2,7 @@
 
 #include "controls/commands/Attention.h"
 #include "controls/commands/InnerLoop.h"
+#include "controls/commands/Messages.h"
 #include "controls/curves/HistogramBox.h"
 #include "imaging/io/hub/IO.h"
 #include "suite/metadata/ImageRecord.h"
@@ -11,7 +12,6 @@
 
 #include <QApplication>
 #include <QBoxLayout>
-#include <QDeadlineTimer>
 #include <QFileInfo>
 #include <QKeyEvent>
 #include <QLabel>
@@ -24,7 +24,6 @@ namespace {
 
 constexpr QSize PictureSize(222, 160);
 constexpr int LongLine = 180; // characters
-constexpr int AtOnce = 100; // milliseconds, in which nobody turns to something else
 
 QPlainTextEdit* MakeTextBox(const char* name)
 {
@@ -142,15 +141,10 @@ QWidget* TImageInfoForm::MakeOtherPage()
 // What is typed here never reaches the commands of the owner, where Delete would hit a file.
 bool TImageInfoForm::event(QEvent* event)
 {
-    if (event->type() == QEvent::ShortcutOverride) {
-        const auto* key = static_cast<QKeyEvent*>(event);
-        if (key->key() != Qt::Key_F1 && key->keyCombination() != (Qt::CTRL | Qt::SHIFT | Qt::Key_I)
-            && !(key->modifiers() & Qt::AltModifier)) {
-            event->accept();
-            return true;
-        }
-    }
-    return TToolWindow::event(event);
+    if (event->type() != QEvent::ShortcutOverride || !IsForText(*static_cast<QKeyEvent*>(event)))
+        return TToolWindow::event(event);
+    event->accept();
+    return true;
 }
 
 // Another picture is on its way, and what is typed by now is meant for that one.
@@ -181,7 +175,10 @@ void TImageInfoForm::keyPressEvent(QKeyEvent* event)
 void TImageInfoForm::closeEvent(QCloseEvent* event)
 {
     const TAskingClose asking;
+    DropQuestion();
     event->setAccepted(SettleEdits());
+    fTypedAhead.clear();
+    TakeTypedAhead();
     if (event->isAccepted())
         TToolWindow::closeEvent(event);
 }
@@ -196,12 +193,6 @@ bool TImageInfoForm::IsJpeg() const
 bool TImageInfoForm::IsEdited() const
 {
     return IsJpeg() && (fExif->IsEdited() || fIptc->IsEdited());
-}
-
-void TImageInfoForm::EndEditing()
-{
-    for (TMetadataGrid* grid : { fExif, fIptc })
-        grid->EndEditing();
 }
 
 TPropertyGrid* TImageInfoForm::ActiveGrid() const
@@ -233,35 +224,15 @@ void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& si
             });
             return TRead { file, before, record };
         },
-        [this, size, atOnce = QDeadlineTimer(AtOnce)](TRead read) {
+        [this, size](TRead read) {
             const bool isSameFile = read.File.Path() == read.Left.Path();
             if (isSameFile && !read.Record->IsRead())
                 return TakeTypedAhead(); // it is between two names, or being written: what is shown and typed stays
-            if (!isSameFile && IsEdited()) {
-                if (fIsSettling || read.File.Path() == fPutOff)
-                    return TakeTypedAhead();
-                if ((!fTypedAhead.empty() || atOnce.hasExpired()) && IsPersonBusy()) { // no question between two keys
-                    EndEditing();
-                    return WhenPaused([form = QPointer(this)] {
-                        if (form)
-                            form->ShowChosen();
-                    });
-                }
-                MovedFiles().BeginCommand(); // nobody has left the picture when only its list is behind
-                if (fReading.Running())
-                    return;
-                fPutOff = read.File.Path();
-                const bool isWriting = isActiveWindow();
-                if (SettleEdits()) {
-                    if (isWriting) // else the next key would reach the list of files
-                        activateWindow();
-                    return ShowChosen();
-                }
+            if (!isSameFile && IsEdited())
+                return PutOff(read.File.Path());
+            if (isSameFile && fQuestion)
                 fTypedAhead.clear(); // it was meant for the other one
-                if (!fReading.Running())
-                    TakeTypedAhead();
-                return;
-            }
+            DropQuestion();
             fPutOff.clear();
             fSize = size;
             fFile = read.File;
@@ -270,11 +241,42 @@ void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& si
         });
 }
 
-void TImageInfoForm::ShowChosen()
+// The edits stay here until they are settled. The question leaves the keys to the picture that was chosen, and those
+// typed into this window wait for the answer.
+void TImageInfoForm::PutOff(const QString& chosen)
 {
-    Q_EMIT EditsSettled();
+    if (!fQuestion) {
+        if (fIsSettling || chosen == fPutOff)
+            return TakeTypedAhead();
+        MovedFiles().BeginCommand(); // nobody has left the picture when only its list is behind
+        if (fReading.Running())
+            return;
+        fQuestion = NewQuestion();
+        const auto answered = [this](const QAbstractButton*) {
+            WhenReturned(
+                *this, [this, answer = fQuestion->standardButton(fQuestion->clickedButton())] { TakeAnswer(answer); });
+        };
+        fQuestion->OpenBeside(answered, false);
+    }
+    fPutOff = chosen;
+}
+
+void TImageInfoForm::TakeAnswer(int answer)
+{
+    if (Settle(answer))
+        Q_EMIT EditsSettled();
+    else
+        fTypedAhead.clear();
     if (!fReading.Running())
         TakeTypedAhead();
+}
+
+void TImageInfoForm::DropQuestion()
+{
+    if (!fQuestion)
+        return;
+    fQuestion->hide(); // another one may follow before it is deleted
+    std::exchange(fQuestion, nullptr)->deleteLater();
 }
 
 void TImageInfoForm::ShowRecord(TRecord record, bool keepEdits)

@@ -12,6 +12,7 @@ class QPlainTextEdit;
 class QTabWidget;
 class THistogramPane;
 class TImageRecord;
+class TMessageBox;
 class TMetadataGrid;
 class TPropertyGrid;
 class TXmpPage;
@@ -48,7 +49,9 @@ private:
     void MakeLayout();
     QWidget* MakeTopPanel();
     QWidget* MakeOtherPage();
-    void ShowChosen();
+    void PutOff(const QString& chosen);
+    void TakeAnswer(int answer);
+    void DropQuestion();
     void ShowRecord(TRecord record, bool keepEdits);
     void ShowSummary();
     void ShowPicture();
@@ -57,7 +60,6 @@ private:
     void ReadOtherInfo();
     void CountHistogram();
     void TakeTypedAhead();
-    void EndEditing();
     bool IsJpeg() const;
     bool IsEdited() const;
     TPropertyGrid* ActiveGrid() const;
@@ -66,7 +68,9 @@ private:
     void MakeCommands();
     void SaveGrid(TMetadataGrid& grid, const QString& failure);
     [[nodiscard]] bool SaveGrids(const QList<TMetadataGrid*>& grids, const QString& failure);
+    TMessageBox* NewQuestion();
     [[nodiscard]] bool SettleEdits(); // false: the user goes on with them
+    [[nodiscard]] bool Settle(int answer);
     bool Write(const QString& failure, const std::function<QString(const TFile& file)>& write);
     bool FindFile();
     void PickupImageGeoInfoClick();
@@ -88,7 +92,8 @@ private:
     TRecord fRecord;
     QString fSize;
     bool fIsSettling = false;
-    QString fPutOff; // the chosen file that isn't shown while the user goes on with the edits of this one
+    QString fPutOff; // the chosen file that isn't shown while this one has unsaved edits
+    QPointer<TMessageBox> fQuestion; // about them, beside the work
     std::vector<std::unique_ptr<QEvent>> fTypedAhead; // the keys for the picture that is on its way
     TBackgroundWork fReading, fCounting;
 };

@@ -114,19 +114,34 @@ bool TImageInfoForm::SettleEdits()
     if (fIsSettling || !IsEdited())
         return !fIsSettling;
     const QScopedValueRollback settling(fIsSettling, true);
-    const QList<TMetadataGrid*> grids = { fExif, fIptc };
-    QMessageBox box(QMessageBox::Question, windowTitle(), {},
+    bool isSettled = false;
+    TMessageBox* const question = NewQuestion();
+    question->Open(
+        [&](const QAbstractButton*) { isSettled = Settle(question->standardButton(question->clickedButton())); });
+    return isSettled;
+}
+
+TMessageBox* TImageInfoForm::NewQuestion()
+{
+    auto* box = new TMessageBox(QMessageBox::Question, windowTitle(),
         QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel, parentWidget());
-    SetMessageTexts(box, tr("Save what you changed in the information of this image?"), { OneLine(Path()) });
-    box.button(QMessageBox::Discard)->setText(tr("&Discard"));
-    box.button(QMessageBox::Cancel)->setText(tr("&Back to Editing"));
-    box.setDefaultButton(QMessageBox::Save);
-    const int answer = WaitForAnswer(box);
+    SetMessageTexts(*box, tr("Save what you changed in the information of this image?"), { OneLine(Path()) });
+    box->button(QMessageBox::Save)->setText(tr("&Save"));
+    box->button(QMessageBox::Discard)->setText(tr("&Discard"));
+    box->button(QMessageBox::Cancel)->setText(tr("&Back to Editing"));
+    box->setDefaultButton(QMessageBox::Save);
+    return box;
+}
+
+bool TImageInfoForm::Settle(int answer)
+{
+    const QList<TMetadataGrid*> grids = { fExif, fIptc };
     if (answer == QMessageBox::Discard)
         for (TMetadataGrid* grid : grids)
             grid->ShowRecord(fRecord->Params(), false);
-    if (answer == QMessageBox::Discard
-        || (answer == QMessageBox::Save && SaveGrids(grids, tr("The changes could not be saved."))))
+    else if (answer == QMessageBox::Save && IsEdited())
+        (void)SaveGrids(grids, tr("The changes could not be saved."));
+    if (!IsEdited())
         return true;
     fPages->setCurrentIndex(fExif->IsEdited() ? pgEXIF : pgIPTC);
     activateWindow(); // else the next key would reach the list of files

@@ -1,4 +1,3 @@
-#include "controls/commands/Attention.h"
 #include "controls/curves/HistogramBox.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "platform/TextFile.h"
@@ -71,30 +70,28 @@ TEST_F(ImageInfo, EditsAreNotLostWithTheNextFileOrTheWindow)
     const QString a = Pictures.WritePicture("a.jpg"), b = Pictures.WritePicture("b.jpg");
     TImageInfoForm& info = Open(a);
     auto &exif = Control<TPropertyGrid>(info, "StringGrid1"), &iptc = Control<TPropertyGrid>(info, "StringGrid2");
-    const auto answer = [](QMessageBox::StandardButton button) {
-        WhenShown({}, [button](QDialog& box) { dynamic_cast<QMessageBox&>(box).button(button)->click(); });
-    };
+    TMessageCatcher messages;
     const auto stored = [](const QString& path) {
         const TImageRecord record(path);
         return FieldOf("Artist").Cell(record.Params()) + '/' + FieldOf("City").Cell(record.Params());
     };
     exif.EditValue(Artist, "me");
     iptc.EditValue(City, "Paris");
-    answer(QMessageBox::Save);
+    messages.Answer = "Save";
     List().SelectPath(b);
     EXPECT_TRUE(WaitFor([&] { return info.Path() == b; }));
     EXPECT_EQ(stored(a), "me/Paris");
 
     exif.EditValue(Artist, "not me");
     exif.setFocus();
-    answer(QMessageBox::Discard);
+    messages.Answer = "Discard";
     info.close();
     EXPECT_EQ(stored(b), "/");
     EXPECT_EQ(Form->focusWidget(), &List());
 
     Trigger("ImageInfo1");
     iptc.EditValue(City, "Rome");
-    answer(QMessageBox::Save);
+    messages.Answer = "Save";
     Form->close();
     EXPECT_EQ(stored(b), "/Rome");
 }
@@ -117,28 +114,28 @@ TEST_F(ImageInfo, WhatIsTypedWhileAPictureIsReadIsMeantForThatOne)
     EXPECT_EQ(messages.Texts, QStringList());
 }
 
-TEST_F(ImageInfo, NoQuestionAboutTheLastPictureComesBetweenTwoKeys)
+TEST_F(ImageInfo, TheQuestionAboutTheLastPictureLeavesTheKeysToTheNext)
 {
     const QString a = Pictures.WritePicture("a.jpg"), b = Pictures.WritePicture("b.jpg");
     TImageInfoForm& info = Open(a);
     auto& exif = Control<TPropertyGrid>(info, "StringGrid1");
-    TMessageCatcher messages;
-    messages.Answer = "Save";
     exif.setFocus();
     exif.setCurrentCell(Artist, 1);
     exif.EditValue(Artist, "Ann");
     List().SelectPath(b);
-    for (const QChar letter : QStringLiteral("Bobby")) {
-        const TOccasion key(TOccasion::Input);
-        QTest::keyClick(&exif, letter.toLatin1());
-        QTest::qWait(50);
-        EXPECT_EQ(messages.Texts, QStringList());
-    }
+    QTest::keyClicks(&exif, "Bo");
+    const QMessageBox* question = nullptr;
+    ASSERT_TRUE(WaitFor([&] { return (question = Form->findChild<QMessageBox*>()) && question->isVisible(); }));
+    EXPECT_FALSE(QApplication::activeModalWidget());
+    QTest::keyClicks(&exif, "bby");
+    Press(Qt::Key_5, Qt::ControlModifier | Qt::ShiftModifier);
+    EXPECT_TRUE(WaitFor([&] { return FieldOf("XP Rating").Cell(TImageRecord(b).Params()) == "5"; }));
+    question->button(QMessageBox::Save)->click();
     ASSERT_TRUE(WaitFor([&] { return info.Path() == b && exif.IsEdited(); }));
-    EXPECT_EQ(messages.Texts.size(), 1);
     info.Commands().Update();
     info.Commands().Run("SaveEXIFinfo");
     EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(a).Params()), "Ann");
+    EXPECT_EQ(FieldOf("XP Rating").Cell(TImageRecord(a).Params()), "");
     EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(b).Params()), "Bobby");
 }
 
