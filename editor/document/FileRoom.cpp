@@ -29,10 +29,14 @@ TFileRoom::TFileRoom(int fileType)
 TFileRoom::TFileRoom(int fileType, const TIOParams& record)
     : TFileRoom(fileType)
 {
+    if (LargestSide < INT_MAX && record.ImageCount == 1)
+        LargestSide = std::max(record.Width, record.Height);
     if (record.SamplesPerPixel != 1 || record.BitsPerSample > 8)
         return;
     Colors = 1 << record.BitsPerSample;
     IsGray = record.ColorMap.empty();
+    if (Alpha == ieahNotInBits && record.BitsPerSample == 1)
+        Alpha = ieahNone;
 }
 
 void TFileRoom::PassOver(const TFileRoom& own)

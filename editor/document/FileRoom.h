@@ -12,7 +12,7 @@ struct TFileRoom // by default for all
 {
     TFileRoom() = default;
     explicit TFileRoom(int fileType);
-    TFileRoom(int fileType, const TIOParams& record); // of the file, for which fewer colors may have been chosen
+    TFileRoom(int fileType, const TIOParams& record); // of the file, for which less may have been chosen
 
     // Whoever works on a GIF file knows its colors and edges, and isn't asked about them after each save.
     void PassOver(const TFileRoom& own);

@@ -424,6 +424,13 @@ TEST_F(Saving, ACutOutThatNoFileHasIsNotLostWithAJpegFile)
     Document().NoteUnsavedWork();
     SaveAs("a.jpg");
     EXPECT_TRUE(Document().HasUnsavedWork());
+
+    cutOut.Fill(clBlack);
+    cutOut.AlphaFillRect(0, 0, 9, 9, 0);
+    Frame.NewDocument(std::move(cutOut)).NoteUnsavedWork();
+    IESetChosenFormat(Document().IO().Params(), ioTIFF, ie1g);
+    SaveAs("bits.tif");
+    EXPECT_TRUE(Document().HasUnsavedWork()); // they leave no room for it
 }
 
 TEST_F(Saving, ColorsThatNoFileHasAreNotLostWithAFileOfFewerColors)
@@ -489,6 +496,13 @@ TEST_F(Saving, APictureThatNoFileHasIsNotLostWithASmallerIcon)
     SaveAs("a.png");
     SaveAs("b.ico");
     EXPECT_FALSE(Document().HasUnsavedWork());
+
+    Frame.NewDocument(NoisyPicture(200, 20)).NoteUnsavedWork();
+    SaveAs("c.ico");
+    EXPECT_FALSE(Document().HasUnsavedWork());
+    Document().IO().Params().ICO_Sizes[0] = { 32, 32 };
+    SaveAs("c.ico");
+    EXPECT_TRUE(Document().HasUnsavedWork());
 }
 
 TEST_F(Saving, AsksBeforeLayersAreLost)

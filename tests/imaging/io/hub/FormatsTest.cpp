@@ -5,6 +5,8 @@
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/processing/analysis/ColorCounts.h"
+#include "imaging/processing/pixels/ColorRows.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -92,6 +94,10 @@ TEST(Formats, RowsTellWhatFilesHold)
         ASSERT_TRUE(loader.LoadFromFile(path)) << qPrintable(loader.Error());
         EXPECT_EQ(loader.Params().ContainsInfo() & Metadata, format.Holds & Metadata) << format.FullName;
         EXPECT_EQ(loader.IEBitmap()->HasAlphaChannel(true), format.Alpha != ieahNone) << format.FullName;
+        TIEBitmap copy;
+        const TIEBitmap& colors = IEBitmapAs24(*loader.IEBitmap(), copy);
+        EXPECT_EQ(format.IsLossy || IECountColors(colors, TIEArea::Of(colors)) > 256, format.MostColors > 256)
+            << format.FullName;
         EXPECT_EQ(loader.Params().DpiX == 150, format.HoldsOneOf(iehResolution | ierEXIF)) << format.FullName;
     }
 }
