@@ -110,8 +110,8 @@ struct TFollowedFiles::TState
         TFile now { PathOfHeld(handle), given.Id };
         for (QString before; !now.IsThere() && now.Path != before;) // it may have another name since the system told
             before = std::exchange(now.Path, PathOfHeld(handle));
-        if (!now.IsThere()) // an earlier command has saved it anew, and then somebody has renamed it
-            now.Path = NewPath(given.Path, MovedFiles().Since(MovesBefore));
+        if (!now.IsThere()) // it is on another volume, or was saved anew and then renamed
+            now = NewFile(given, MovedFiles().Since(MovesBefore));
         const bool isBackup = IsBackupName(now.Path, given.Path) && IEIdOfFile(given.Path).Exists(); // of a new version
         return now.IsThere() && !IsTrash(now.Path) && !isBackup ? now : TFile();
     }

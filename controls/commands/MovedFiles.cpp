@@ -16,34 +16,68 @@ namespace {
 constexpr qsizetype MovesInMessage = 200, ManyMoves = 20000; // to remember
 
 // Each listening program has a socket here, which only the user has access to.
-const QString SocketPrefix = QStringLiteral("moved-files-");
+const QString SocketPrefix = QStringLiteral("moved-files-2-");
 
 QString SocketFolder()
 {
     return QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation);
 }
 
+void Follow(TFile& file, const TFileMove& move)
+{
+    if (move.Was.Exists() && file.Path == move.From && IEIsSameFile(file.Id, move.Was))
+        file.Id = move.Now;
+    file.Path.replace(0, move.From.size(), move.To);
+}
+
 } // namespace
+
+static QDataStream& operator<<(QDataStream& stream, const TFileId& id)
+{
+    return stream << id.Volume << id.Number << id.Created << id.IsFolder << id.IsLink << id.NumberLasts;
+}
+
+static QDataStream& operator>>(QDataStream& stream, TFileId& id)
+{
+    return stream >> id.Volume >> id.Number >> id.Created >> id.IsFolder >> id.IsLink >> id.NumberLasts;
+}
 
 static QDataStream& operator<<(QDataStream& stream, const TFileMove& move)
 {
-    return stream << move.From << move.To;
+    return stream << move.From << move.To << move.Was << move.Now << move.Chosen;
 }
 
 static QDataStream& operator>>(QDataStream& stream, TFileMove& move)
 {
-    return stream >> move.From >> move.To;
+    return stream >> move.From >> move.To >> move.Was >> move.Now >> move.Chosen;
+}
+
+TFile NewFile(TFile file, const TFileMoves& moves)
+{
+    for (const TFileMove& move : moves)
+        if (const QString& path = file.Path;
+            path.startsWith(move.From) && (path.size() == move.From.size() || path[move.From.size()] == '/'))
+            Follow(file, move);
+    return file;
 }
 
 QString NewPath(QString path, const TFileMoves& moves)
 {
-    for (const TFileMove& move : moves)
-        if (path.startsWith(move.From) && (path.size() == move.From.size() || path[move.From.size()] == '/'))
-            path.replace(0, move.From.size(), move.To);
-    return path;
+    return NewFile({ std::move(path), {} }, moves).Path;
 }
 
-QStringList NewPaths(QStringList paths, const TFileMoves& moves)
+QStringList NewPaths(const QStringList& paths, const TFileMoves& moves)
+{
+    QList<TFile> files;
+    for (const QString& path : paths)
+        files += { path, {} };
+    QStringList now;
+    for (const TFile& file : NewFiles(std::move(files), moves))
+        now += file.Path;
+    return now;
+}
+
+QList<TFile> NewFiles(QList<TFile> files, const TFileMoves& moves)
 {
     using TPlaces = QHash<QString, std::vector<qsizetype>>; // of the moves, by path: there may be very many
     TPlaces from, to;
@@ -60,16 +94,16 @@ QStringList NewPaths(QStringList paths, const TFileMoves& moves)
                     first = std::min(first, *place);
         return first;
     };
-    for (QString& path : paths)
-        for (qsizetype done = 0; done < moves.size() && !path.isEmpty();) {
-            const qsizetype move = next(from, path, done);
-            if (next(to, path, done) < move)
-                path.clear();
+    for (TFile& file : files)
+        for (qsizetype done = 0; done < moves.size() && !file.Path.isEmpty();) {
+            const qsizetype move = next(from, file.Path, done);
+            if (next(to, file.Path, done) < move)
+                file.Path.clear();
             else if (move < moves.size())
-                path.replace(0, moves[move].From.size(), moves[move].To);
+                Follow(file, moves[move]);
             done = move + 1;
         }
-    return paths;
+    return files;
 }
 
 // ---- Between windows and programs

@@ -21,8 +21,11 @@ class QLocalSocket;
 
 [[nodiscard]] QString NewPath(QString path, const TFileMoves& moves); // the same when none concerns it
 
-// The same for all; an empty text where the file is gone, and another one has its name now.
-[[nodiscard]] QStringList NewPaths(QStringList paths, const TFileMoves& moves);
+[[nodiscard]] TFile NewFile(TFile file, const TFileMoves& moves); // also on another volume
+
+// The same for all; an empty path where the file is gone, and another one has its name now.
+[[nodiscard]] QStringList NewPaths(const QStringList& paths, const TFileMoves& moves);
+[[nodiscard]] QList<TFile> NewFiles(QList<TFile> files, const TFileMoves& moves);
 
 class TMovedFiles : public QObject
 {

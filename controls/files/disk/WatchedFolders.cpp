@@ -253,7 +253,8 @@ private:
             for (const TFolder& source : fFolders.values(from.first))
                 if (const TFileMove move { source.PathOf(from.second), target.PathOf(to.second), isNew && staysThere };
                     !source.HasMoved && !target.HasMoved && (!staysThere || source.Path == target.Path)
-                    && fMoves.indexOf(move, first) < 0)
+                    && std::none_of(fMoves.begin() + first, fMoves.end(),
+                        [&move](const TFileMove& other) { return other.From == move.From && other.To == move.To; }))
                     fMoves += move;
     }
 

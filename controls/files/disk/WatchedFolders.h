@@ -2,6 +2,8 @@
 // up to the moment of each question, on any thread.
 #pragma once
 
+#include "platform/FileId.h"
+
 #include <QByteArray>
 #include <QHash>
 #include <QList>
@@ -14,7 +16,9 @@ struct TFileMove
 {
     QString From, To; // a file or a whole folder
     bool IsNew = false; // it was written beside `To`, as programs save files anew: who knew that knows it still
-    bool operator==(const TFileMove&) const = default;
+    // Of one that has gone to another volume, where the system knows it as another file.
+    TFileId Was = {}, Now = {};
+    qint64 Chosen = 0; // when somebody has sent it there; nanoseconds since 1970
 };
 using TFileMoves = QList<TFileMove>; // in the order in which they were done
 

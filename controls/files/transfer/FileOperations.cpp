@@ -97,11 +97,10 @@ public:
 
     QList<TFile> Files() const // by the names that they have now
     {
-        const QStringList paths = NewPaths(PathsOf(fFiles), MovedFiles().Since(fMoves));
-        QList<TFile> files = fFiles;
+        QList<TFile> files = NewFiles(fFiles, MovedFiles().Since(fMoves));
         for (qsizetype i = 0; i < files.size(); ++i)
-            if (!paths[i].isEmpty())
-                files[i].Path = paths[i];
+            if (files[i].Path.isEmpty())
+                files[i] = fFiles[i];
         return files;
     }
 

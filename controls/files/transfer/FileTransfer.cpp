@@ -13,6 +13,7 @@
 #include <QFile>
 #include <QScopeGuard>
 #include <QSet>
+#include <QThread>
 
 #include <cerrno>
 #include <climits>
@@ -25,6 +26,7 @@
 namespace {
 
 constexpr size_t ChunkSize = size_t(4) << 20;
+constexpr int MostTimes = 10; // that a source is looked for again: there may be no end to its changes
 
 // Without links on the way, so that a folder is recognised behind them. The last name stays as it is.
 QString WithoutLinks(const QString& path)
@@ -63,6 +65,11 @@ bool IsSameFolder(const TOpenFolder& a, const TOpenFolder& b)
 {
     struct stat first, second;
     return fstat(a.Handle(), &first) == 0 && fstat(b.Handle(), &second) == 0 && NumberOf(first) == NumberOf(second);
+}
+
+bool IsWithin(const TOpenFolder& parent, const TOpenFolder& folder)
+{
+    return IsSameFolder(parent, TOpenFolder(folder, ".."));
 }
 
 QByteArray ReadLink(const TOpenFolder& folder, const char* name)
@@ -120,6 +127,9 @@ struct TFileTransfer::TCopied
     struct stat Facts; // when it was copied
     int Input; // open, or -1
     TFileMove Move; // as the windows know it
+    struct stat Made;
+    qsizetype Turn; // of the source that it is, or lies in
+    bool IsSource;
 
     ~TCopied()
     {
@@ -141,50 +151,70 @@ void TFileTransfer::Run()
     if (!IsRemoval() && !OpenTarget())
         return;
     qint64 total = 0;
+    fHomes.resize(size_t(Followed->Given().size()));
     for (const QString& source : Sources) {
-        const TPlace place = PlaceOf(source);
+        struct stat facts;
+        const QString now = PlaceOf(source).Read(facts) ? source : Followed->Path(places[source]);
+        const TPlace place = PlaceOf(now.isEmpty() ? source : now);
         total += Kind == Copy || Kind == Move ? Measure(place) : 1;
         if (!IsRemoval())
             NoteOurs(place);
+        fHomes[size_t(places[source])] = { fParent.Names.Known, fParent.Id };
     }
     fTotal = total;
-    for (qsizetype i = 0; i < Sources.size(); ++i) {
-        if (Stopped) {
-            Left.push_back(Sources[i]);
-            continue;
+    for (QStringList sources = Sources; !sources.isEmpty(); sources = std::exchange(fAgain, {})) {
+        ++fRound;
+        for (const QString& source : sources) {
+            fTurn = places[source];
+            TFile now;
+            const bool isDone = !Stopped && TakeTurn(source, now);
+            const bool isStaying = !fCopied.empty() && fCopied.back()->Turn == fTurn;
+            if (isDone && !isStaying)
+                Followed->LetGo(fTurn);
+            else if (!isDone && Stopped)
+                Left.push_back(source);
+            else if (!isDone && now.Id.Exists())
+                Failed.push_back(now);
         }
-        fTurn = places[Sources[i]];
-        TFile now;
-        const bool isDone = TakeTurn(Sources[i], now);
-        if (isDone)
-            Followed->LetGo(fTurn);
-        else if (Stopped)
-            Left.push_back(Sources[i]);
-        else if (now.Id.Exists())
-            Failed.push_back(now);
+        RemoveCopied();
     }
-    RemoveCopied();
     TellStaying();
+}
+
+TFile TFileTransfer::Find() const
+{
+    return Kind == Copy ? Followed->FileOrNewVersion(fTurn) : Followed->File(fTurn);
+}
+
+// Another transfer, also of another program, may be about to tell where it has put it.
+TFile TFileTransfer::FindAgain()
+{
+    TFile file = Find();
+    for (const QDeadlineTimer patience(std::chrono::seconds(1)); !file.Id.Exists() && fHears; file = Find()) {
+        if (Stopped || Followed->IsInTrash(fTurn))
+            break;
+        fHears = !patience.hasExpired();
+        QThread::msleep(5);
+    }
+    return file;
 }
 
 // Again where somebody has renamed it in this very moment, before anything was done.
 bool TFileTransfer::TakeTurn(const QString& source, TFile& now)
 {
-    constexpr int MostTimes = 10; // there may be no end to its new names
-    const auto find = [this] { return Kind == Copy ? Followed->FileOrNewVersion(fTurn) : Followed->File(fTurn); };
-    now = find();
+    now = Find();
+    const qsizetype errors = Errors.size();
     for (int times = 1;; ++times) {
         fIsMissed = false;
         const bool isDone = now.Path.isEmpty() ? Miss(source) : Handle(now);
         if (!fIsMissed || Stopped)
             return isDone;
-        const TFile later = find();
+        const TFile later = FindAgain();
         if (!later.Id.Exists())
             return isDone;
         if (times == MostTimes)
             return isDone && Fail(QFile::encodeName(later.Path), ESTALE);
-        if (!isDone)
-            Errors.removeLast();
+        Errors.resize(errors);
         now = later;
     }
 }
@@ -243,7 +273,8 @@ TFileTransfer::TPlace TFileTransfer::PlaceOf(const QString& source)
         RemoveCopied(); // from the old one
         const QString real = QFileInfo(folder).canonicalFilePath();
         const QByteArray path = QFile::encodeName(real.isEmpty() || real.endsWith('/') ? folder : real + '/');
-        fParent = { { path, folder }, TOpenFolder(path) };
+        fParent = { { path, folder }, TOpenFolder(path), {} };
+        fParent.Id = IEIdOfFile(fParent.Folder.Handle());
     }
     return { fParent.Folder, fParent.Names.Real + QFile::encodeName(source.sliced(name)) };
 }
@@ -253,6 +284,8 @@ bool TFileTransfer::Handle(const TFile& source)
     const TPlace from = PlaceOf(source.Path);
     if (*from.Name() == '\0') // "/" holds everything, also the target
         return Fail("/", EBUSY);
+    if (IsTakenOver(source))
+        return true;
     fSource = { from.Path, source.Path };
     fId = source.Id;
     fMade = {};
@@ -260,7 +293,48 @@ bool TFileTransfer::Handle(const TFile& source)
         return Miss(source.Path);
     if (IsRemoval())
         return Discard(from);
-    return Transfer(from, { fFolder, fTarget.Real + '/' + from.Name() });
+    return WhenFree(from, [&] { return Transfer(from, { fFolder, fTarget.Real + '/' + from.Name() }); });
+}
+
+bool TFileTransfer::WhenFree(const TPlace& folder, const std::function<bool()>& move)
+{
+    constexpr int Flags = O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC;
+    const int handle = Kind == Move ? openat(folder.Folder.Handle(), folder.Name(), Flags) : -1;
+    if (handle < 0)
+        return move();
+    const auto end = qScopeGuard([handle] { close(handle); });
+    return WaitForOthers(folder, handle) && move();
+}
+
+// Two transfers would make two of it. The later one takes it from where the other has put it.
+bool TFileTransfer::WaitForOthers(const TPlace& place, int handle)
+{
+    const QDeadlineTimer patience(std::chrono::minutes(1));
+    while (flock(handle, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) {
+        RemoveCopied(); // the other may wait for one of these
+        Advance({}, 0);
+        if (Stopped)
+            return false;
+        if (patience.hasExpired()) {
+            Errors.push_back(tr("%1: It is already being moved elsewhere.").arg(QFile::decodeName(place.Path)));
+            return false;
+        }
+        QThread::msleep(10);
+    }
+    return true;
+}
+
+// What has left its folder since this was started lies where somebody wants it, unless an earlier command was slow. Of
+// a folder that has, whoever throws it out means only what was left.
+bool TFileTransfer::IsTakenOver(const TFile& source) const
+{
+    const TFile& home = fHomes[size_t(fTurn)];
+    if (Kind == Copy || Kind == Link || home.Path == fParent.Names.Known || IEIsSameFile(home.Id, fParent.Id))
+        return false;
+    const TFileMoves moves = MovedFiles().Since(0);
+    const auto last =
+        std::find_if(moves.rbegin(), moves.rend(), [&source](const TFileMove& move) { return move.To == source.Path; });
+    return last == moves.rend() || last->Chosen == 0 || last->Chosen > fChosen || (IsRemoval() && source.Id.IsFolder);
 }
 
 bool TFileTransfer::IsMeant(const TPlace& from, int handle) const
@@ -278,7 +352,8 @@ TFileId TFileTransfer::Chosen(const TPlace& place) const
 bool TFileTransfer::Fail(const QByteArray& path, int error)
 {
     fIsMissed |= path == fSource.Real && (error == ENOENT || error == ESTALE);
-    if (error == ENOENT && IsRemoval())
+    const bool isLeaving = IsRemoval() || (Kind == Move && path.startsWith(fSource.Real + '/'));
+    if (error == ENOENT && isLeaving)
         return true;
     const QString reason = error == ESTALE ? tr("Another file has its name now.") : qt_error_string(error);
     Errors.push_back(QStringLiteral("%1: %2").arg(QFile::decodeName(path), reason));
@@ -299,11 +374,12 @@ void TFileTransfer::NoteOurs(const TPlace& place)
 }
 
 // By the names that the windows know, which may lead through links.
-TFileMove TFileTransfer::NoteMove(const TPlace& from, const TPlace& to)
+TFileMove TFileTransfer::NoteMove(const TPlace& from, const TPlace& to, const TFileId& copied)
 {
     fMoves += { QFile::decodeName(from.Path), QFile::decodeName(to.Path) };
     return { fSource.Known + QFile::decodeName(from.Path.mid(fSource.Real.size())),
-        fTarget.Known + QFile::decodeName(to.Path.mid(fTarget.Real.size())) };
+        fTarget.Known + QFile::decodeName(to.Path.mid(fTarget.Real.size())), false, copied,
+        copied.Exists() ? IEIdOfFile(to.Folder.Handle(), to.Name()) : TFileId(), fChosen };
 }
 
 qint64 TFileTransfer::Measure(const TPlace& place)
@@ -497,10 +573,15 @@ bool TFileTransfer::TransferChildren(const TPlace& from, const TPlace& to, const
         return Fail(to.Path, errno);
     if (from.Path == fSource.Real)
         fMade = NumberOf(made);
-    bool all = true;
-    for (const TOpenFolder::TItem& item : items)
-        all =
-            !Stopped && Transfer({ source, from.Path + '/' + item.Name }, { target, to.Path + '/' + item.Name }) && all;
+    bool all = true, isThere = true;
+    for (const TOpenFolder::TItem& item : items) {
+        const TPlace place { source, from.Path + '/' + item.Name };
+        const auto transfer = [&] { return Transfer(place, { target, to.Path + '/' + item.Name }); };
+        isThere = Kind != Move || IsWithin(from.Folder, source); // somebody may have thrown it out
+        if (!isThere)
+            break;
+        all = !Stopped && (item.IsFolder ? WhenFree(place, transfer) : transfer()) && all;
+    }
     if (const int handle = newFolder ? target.OpenToRead() : -1; handle >= 0) {
         CopyFacts(source.Handle(), *newFolder, handle);
         close(handle);
@@ -508,9 +589,12 @@ bool TFileTransfer::TransferChildren(const TPlace& from, const TPlace& to, const
     if (Kind != Move)
         return all;
     RemoveCopied();
-    const bool isGone = unlinkat(from.Folder.Handle(), from.Name(), AT_REMOVEDIR) == 0; // else something was skipped
+    if (!isThere)
+        return Miss(QFile::decodeName(from.Path));
+    const QString now = QFile::symLinkTarget(QFile::decodeName(PathOfHandle(source.Handle()))); // it may be renamed
+    const bool isGone = rmdir(QFile::encodeName(now).constData()) == 0; // else something was skipped
     if (isGone && newFolder)
-        MovedFiles().Tell({ NoteMove(from, to) });
+        MovedFiles().Tell({ NoteMove(from, to, IEIdOfFile(source.Handle())) });
     return all;
 }
 
@@ -597,14 +681,13 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat* 
     if (input < 0)
         return Fail(from.Path, errno);
     auto closeInput = qScopeGuard([input] { close(input); });
-    const bool isLeaving = Kind == Move && flock(input, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
-    if (isLeaving) { // by another transfer: this one's copy would be a second one
-        Errors.push_back(tr("%1: It is already being moved elsewhere.").arg(QFile::decodeName(from.Path)));
+    if (Kind == Move && !WaitForOthers(from, input))
         return false;
-    }
     struct stat source;
     if (fstat(input, &source) != 0 || !S_ISREG(source.st_mode))
         return Fail(from.Path, EOPNOTSUPP);
+    if (source.st_nlink == 0)
+        return Fail(from.Path, ENOENT);
     if (!IsMeant(from, input))
         return Fail(from.Path, ESTALE);
     TTemporaryFile part;
@@ -614,7 +697,8 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat* 
     const auto closeOutput = qScopeGuard([output] { close(output); });
     bool isCopied = CopyContent(input, output);
     if (isCopied && Kind == Move && !IsStill(from, source, input)) {
-        fIsMissed = !IsMeant(from);
+        struct stat now;
+        fIsMissed = !from.Read(now) || NumberOf(now) != NumberOf(source);
         Errors.push_back(tr("%1: Another program has changed or renamed it while it was copied, so it stays here.")
                              .arg(QFile::decodeName(from.Path)));
         return false;
@@ -650,7 +734,11 @@ void TFileTransfer::RemoveSoon(const TPlace& from, const TPlace& to, const struc
     constexpr size_t Many = 100; // that are held open
     if (fCopied.empty())
         fRemoval.setRemainingTime(Soon);
-    fCopied.emplace_back(new TCopied { from, to, copied, input, NoteMove(from, to) });
+    const TFileId id = input < 0 ? IEIdOfFile(from.Folder.Handle(), from.Name()) : IEIdOfFile(input);
+    struct stat made = {};
+    to.Read(made);
+    fCopied.emplace_back(
+        new TCopied { from, to, copied, input, NoteMove(from, to, id), made, fTurn, from.Path == fSource.Real });
     const bool hasOtherNames = copied.st_nlink > 1; // under which it would seem to be changed once this one goes
     if (hasOtherNames || fCopied.size() == Many || fRemoval.hasExpired())
         RemoveCopied();
@@ -660,9 +748,8 @@ void TFileTransfer::RemoveSoon(const TPlace& from, const TPlace& to, const struc
 void TFileTransfer::RemoveCopied()
 {
     std::map<const TOpenFolder*, int> written; // 0 or the system's error
-    TFileMoves moves;
     for (const auto& copied : std::exchange(fCopied, {})) {
-        const auto& [from, to, facts, input, move] = *copied;
+        const auto& [from, to, facts, input, move, made, turn, isSource] = *copied;
         const auto [folder, isNew] = written.try_emplace(&to.Folder, 0);
         if (isNew && !to.Folder.Sync())
             folder->second = errno;
@@ -672,11 +759,28 @@ void TFileTransfer::RemoveCopied()
         }
         const TFileId id = IEIdOfFile(from.Folder.Handle(), from.Name()); // none: somebody has thrown it out
         const int error = !IsStill(from, facts, input) ? ESTALE : id.Exists() ? RemoveFile(from, id) : ENOENT;
+        if (error == ESTALE && TakeBack(*copied)) {
+            if (const QString& source = Followed->Given()[turn]; !fAgain.endsWith(source))
+                fAgain += source;
+            continue;
+        }
         if (error == 0 || error == ENOENT)
-            moves += move;
+            MovedFiles().Tell({ move });
         else
             fStaying[error] += from.Path;
+        if (isSource)
+            Followed->LetGo(turn);
     }
-    if (!moves.isEmpty())
-        MovedFiles().Tell(moves);
+}
+
+// The source counts where it has changed, or is elsewhere.
+bool TFileTransfer::TakeBack(const TCopied& copied)
+{
+    const auto& [from, to, facts, input, move, made, turn, isSource] = copied;
+    struct stat now;
+    const bool answers = from.Read(now) || errno == ENOENT; // its disk may have been pulled out
+    const bool isThere = answers && fstat(input, &now) == 0
+        && (now.st_nlink > 0 || IEIsSameFile(IEIdOfFile(from.Folder.Handle(), from.Name()), IEIdOfFile(input)));
+    return fRound < MostTimes && isThere && to.Read(now) && IsUnchanged(made, now)
+        && RemoveFile(to, IEIdOfFile(to.Folder.Handle(), to.Name())) == 0;
 }

@@ -67,12 +67,17 @@ private:
     bool OpenTarget();
     TPlace PlaceOf(const QString& source); // until the next call
     bool TakeTurn(const QString& source, TFile& now);
+    TFile Find() const; // the source whose turn it is
+    TFile FindAgain();
     bool Handle(const TFile& source);
+    bool IsTakenOver(const TFile& source) const; // by a later command, or by another program
     // Whether the source is still what was chosen; asked right before something is done by its name, or of what is
     // open.
     bool IsMeant(const TPlace& from, int handle = -1) const;
     TFileId Chosen(const TPlace& place) const; // none: it lies in a chosen folder
     bool Miss(const QString& source); // says why it isn't there, unless somebody has thrown it out
+    bool WhenFree(const TPlace& folder, const std::function<bool()>& move); // of others that move what lies in it
+    bool WaitForOthers(const TPlace& place, int handle); // until it is this one's; false: it isn't
     bool Discard(const TPlace& place);
     bool Remove(const TPlace& place);
     static int RemoveFile(const TPlace& place, const TFileId& id); // 0 or the system's error
@@ -86,12 +91,14 @@ private:
     static bool IsStill(const TPlace& from, const struct stat& copied, int input); // which is open, or -1
     void RemoveSoon(const TPlace& from, const TPlace& to, const struct stat& copied, int input = -1); // and closes it
     void RemoveCopied();
+    bool TakeBack(const TCopied& copied);
     QByteArray LinkTarget(const TPlace& from, const QByteArray& to) const;
     void FindLinksToChange(const TPlace& from, const QByteArray& to, TLinks& links) const;
     bool Fail(const QByteArray& path, int error); // not where one is gone that was to go: nothing is left to do
     void TellStaying();
     void NoteOurs(const TPlace& place);
-    TFileMove NoteMove(const TPlace& from, const TPlace& to); // answers what to tell the windows
+    // Answers what to tell the windows. `copied` is known where another file was made of it.
+    TFileMove NoteMove(const TPlace& from, const TPlace& to, const TFileId& copied = {});
     qint64 Measure(const TPlace& place);
     void Advance(const QByteArray& path, qint64 bytes);
 
@@ -99,6 +106,7 @@ private:
     {
         TNames Names;
         TOpenFolder Folder;
+        TFileId Id;
     } fParent; // of the last source, since many lie in one
 
     // The target
@@ -107,12 +115,19 @@ private:
     quint64 fVolume = 0;
     std::set<TNumber> fHolders; // the folders that it lies in
 
+    // The sources
+    const qint64 fChosen = TFollowedFiles::TClock::now().time_since_epoch() / std::chrono::nanoseconds(1);
+    std::vector<TFile> fHomes; // the folders in which they were then
+    QStringList fAgain; // those that were changed after they had been copied
+    int fRound = 0;
+
     // The source whose turn it is
     TNames fSource;
     TFileId fId;
     qsizetype fTurn = 0; // its place among those that are followed
     TNumber fMade; // what it becomes, which may also lie in it
     bool fIsMissed = false; // it had another name by then
+    bool fHears = true; // where those have gone that are missing; false: nobody told of the last one
 
     // What was copied to be moved
     std::vector<std::shared_ptr<const TCopied>> fCopied; // whose sources still have to go

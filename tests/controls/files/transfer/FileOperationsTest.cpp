@@ -1,6 +1,7 @@
 #include "controls/files/transfer/FileOperations.h"
 
 #include "controls/commands/Attention.h"
+#include "controls/files/transfer/TransferWindow.h"
 #include "controls/widgets/QuietWork.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Messages.h"
@@ -27,6 +28,21 @@ TEST(FileOperations, PastesTheFilesOfThisMachineThatAreNamed)
     PasteFiles(&window, to);
     EXPECT_TRUE(WaitFor([&] { return folder.Names("to").size() >= 2; }));
     EXPECT_EQ(folder.Names("to"), QStringList({ "a", "b" }));
+}
+
+TEST(FileOperations, WhatWasCutIsPastedAlsoFromAnotherVolume)
+{
+    const TTestFolder folder;
+    const QTemporaryDir other("/dev/shm/transferXXXXXX");
+    const QString a = folder.Write("a");
+    PutFilesOnClipboard({ IEFileAt(a) }, true);
+    QWidget window;
+    bool isDone = false;
+    StartTransfer(&window, TFileTransfer::Move, { a }, other.path(), [&isDone] { isDone = true; });
+    EXPECT_TRUE(WaitFor([&] { return isDone; }));
+    PasteFiles(&window, folder.MakeFolder("to"));
+    EXPECT_TRUE(WaitFor([&] { return QDir(other.path()).isEmpty(); }));
+    EXPECT_EQ(folder.Names("to"), QStringList("a"));
 }
 
 TEST(FileOperations, WhatTheTrashRefusesIsToldOnce)

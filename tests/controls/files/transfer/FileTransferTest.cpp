@@ -4,6 +4,7 @@
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Follow.h"
 
+#include <QDirIterator>
 #include <QStandardPaths>
 
 #include <fcntl.h>
@@ -175,19 +176,89 @@ TEST(FileTransfer, MovingBetweenVolumesCopiesThenRemoves)
     EXPECT_EQ(folder.Names(), QStringList());
 }
 
-TEST(FileTransfer, OfTwoThatMoveAFileToAnotherVolumeOneGetsIt)
+// Whoever sends photos elsewhere while they are on their way to another volume finds all of them there.
+TEST(FileTransfer, OfTwoMovesTheLaterOneHolds)
 {
-    const TTestFolder folder;
-    const QTemporaryDir other("/dev/shm/transferXXXXXX"), another("/dev/shm/transferXXXXXX");
-    const QString a = folder.Write("a", "one");
-    bool isFirst = true;
-    OnSync = [&](int) {
-        if (std::exchange(isFirst, false))
-            EXPECT_EQ(Transfer(TFileTransfer::Move, { a }, another.path()).size(), 1);
+    const QStringList all = { "from/a", "from/b", "from/c" };
+    const std::pair<QStringList, QStringList> cases[] = { { all, all }, { all, { "from/c" } },
+        { { "from" }, { "from" } }, { { "from" }, all } };
+    const auto count = [](const QString& folder) {
+        int files = 0;
+        for (QDirIterator file(folder, QDir::Files, QDirIterator::Subdirectories); file.hasNext(); file.next())
+            ++files;
+        return files;
     };
-    EXPECT_EQ(Transfer(TFileTransfer::Move, { a }, other.path()), QStringList());
-    OnSync = {};
-    EXPECT_TRUE(QDir(another.path()).isEmpty());
+    for (const bool isRenaming : { true, false })
+        for (const auto& [earlier, later] : cases) {
+            SCOPED_TRACE(((earlier + later).join(' ') + (isRenaming ? " renamed" : "")).toStdString());
+            const TTestFolder folder;
+            const QTemporaryDir first("/dev/shm/transferXXXXXX"), second("/dev/shm/transferXXXXXX");
+            for (const QString& file : all)
+                folder.Write(file);
+            const QString target = isRenaming ? folder.MakeFolder("later") : second.path();
+            const auto start = [&folder](const QStringList& names, const QString& to) {
+                auto transfer = std::make_unique<TFileTransfer>();
+                transfer->Kind = TFileTransfer::Move;
+                for (const QString& name : names)
+                    transfer->Sources += folder.Path(name);
+                transfer->Followed = Follow(transfer->Sources);
+                transfer->Folder = to;
+                return transfer;
+            };
+            std::future<QStringList> errors;
+            OnSync = [&, written = 0](int) mutable {
+                if (++written == 2) // the first file waits to be removed, or is about to
+                    errors = std::async(std::launch::async, [transfer = start(later, target)] {
+                        transfer->Run();
+                        return transfer->Errors;
+                    });
+            };
+            const auto transfer = start(earlier, first.path());
+            transfer->Run();
+            EXPECT_EQ(transfer->Errors, QStringList());
+            EXPECT_EQ(errors.get(), QStringList());
+            OnSync = {};
+            const int moved = later.size() == 1 && later != earlier ? 1 : 3;
+            EXPECT_EQ(count(target), moved);
+            EXPECT_EQ(count(folder.Path()) + count(first.path()) + (isRenaming ? 0 : moved), 3);
+            EXPECT_EQ(count(folder.Path("from")), 0);
+        }
+}
+
+TEST(FileTransfer, WhatIsChangedOnItsWayToAnotherVolumeArrivesOnceAsItIsNow)
+{
+    const struct
+    {
+        const char* Case;
+        std::function<void(const TTestFolder&)> Change;
+        const char *Name, *Content;
+    } cases[] = {
+        { "rated",
+            [](const TTestFolder& folder) {
+                TSafeFile file(folder.Path("a"));
+                ASSERT_TRUE(file.Open() && file.Device().write("rated") == 5 && file.Commit());
+            },
+            "a", "rated" },
+        { "renamed", [](const TTestFolder& folder) { ASSERT_TRUE(QFile::rename(folder.Path("a"), folder.Path("x"))); },
+            "x", "one" },
+        { "written to", [](const TTestFolder& folder) { folder.Write("a", "newer"); }, "a", "newer" },
+    };
+    for (const auto& [name, change, now, content] : cases) {
+        SCOPED_TRACE(name);
+        const TTestFolder folder;
+        const QTemporaryDir other("/dev/shm/transferXXXXXX");
+        const QString a = folder.Write("a", "one");
+        OnSync = [&, isDone = false](int) mutable {
+            if (!std::exchange(isDone, true))
+                change(folder);
+        };
+        EXPECT_EQ(Transfer(TFileTransfer::Move, { a }, other.path()), QStringList());
+        OnSync = {};
+        EXPECT_EQ(folder.Names(), QStringList());
+        EXPECT_EQ(QDir(other.path()).entryList(QDir::Files), QStringList(now));
+        QFile file(other.filePath(now));
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly) && file.readAll() == content);
+    }
 }
 
 TEST(FileTransfer, AFileOfTwoNamesMovesToAnotherVolumeUnderBoth)
@@ -305,10 +376,10 @@ TEST(FileTransfer, WhatOthersChangeMeanwhileIsNeverLost)
             { { "to/c", "theirs" }, { "to/c (2)", "old" } }, 0 },
         { "another file in the place of the one asked about", TFileTransfer::Move, "from/c", "?",
             [](const TTestFolder& folder) {
-                ASSERT_TRUE(QFile::rename(folder.Path("from/c"), folder.Path("aside")));
+                ASSERT_TRUE(QFile::rename(folder.Path("from/c"), folder.Path("from/x")));
                 folder.Write("from/c", "theirs");
             },
-            { { "from/c", "theirs" }, { "aside", "(missing)" }, { "to/aside", "old" }, { "to/c", "agreed" } }, 0 },
+            { { "from/c", "theirs" }, { "from/x", "(missing)" }, { "to/x", "old" }, { "to/c", "agreed" } }, 0 },
         { "a rating of the photo asked about", TFileTransfer::Move, "from/c", "?",
             [](const TTestFolder& folder) {
                 TSafeFile file(folder.Path("from/c"));
