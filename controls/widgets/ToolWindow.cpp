@@ -91,6 +91,16 @@ void TToolWindow::closeEvent(QCloseEvent* event)
     Q_EMIT Closed();
 }
 
+// Esc here is no command of the owner.
+bool TToolWindow::event(QEvent* event)
+{
+    if (event->type() != QEvent::ShortcutOverride || static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape
+        || !isFloating())
+        return QDockWidget::event(event);
+    event->accept();
+    return true;
+}
+
 void TToolWindow::keyPressEvent(QKeyEvent* event)
 {
     if (event->key() == Qt::Key_Escape && isFloating())

@@ -26,6 +26,7 @@ Q_SIGNALS:
     void Closed();
 
 protected:
+    bool event(QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override; // Esc closes it while it floats
 

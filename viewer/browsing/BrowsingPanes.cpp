@@ -5,6 +5,7 @@
 #include "controls/commands/Messages.h"
 #include "controls/files/browser/AddressBox.h"
 #include "controls/files/tree/FolderTree.h"
+#include "controls/widgets/ToolWindow.h"
 #include "viewer/options/Options.h"
 
 #include <QApplication>
@@ -56,7 +57,9 @@ TBrowsingPanes::TBrowsingPanes()
         WhenReturned(*this, [this, message] { ShowWarning(this, tr("Open"), message); });
     });
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
-        if (now && now->window() == window() && !qobject_cast<QMenuBar*>(now))
+        // Who has selected a page in the frame strip means no file, also where that floats
+        const bool isHere = now && (now->window() == window() || qobject_cast<TToolWindow*>(now->window()));
+        if (isHere && !qobject_cast<QMenuBar*>(now))
             fFocused = now;
     });
 }

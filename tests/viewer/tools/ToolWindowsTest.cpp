@@ -327,8 +327,34 @@ TEST_F(ToolWindows, TheFloatingStripTakesClicksOverTheFullViewWhichWalksItsFrame
     EXPECT_TRUE(WaitFor([&] { return full.Picture().CurrentBitmap().Width() == 40; }));
     full.Commands().Run("PreviousImage1");
     EXPECT_TRUE(WaitFor([&] { return full.Picture().CurrentBitmap().Width() == 30; }));
+    QTest::keyClick(strip.windowHandle(), Qt::Key_Escape);
+    EXPECT_FALSE(strip.IsShown());
+    EXPECT_TRUE(full.IsOpen());
+    full.Commands().Run("MultipageView1");
+    EXPECT_TRUE(strip.IsShown());
     full.close();
     EXPECT_FALSE(strip.IsShown());
+}
+
+TEST_F(ToolWindows, DeleteInTheStripWhereOnePageIsSelectedThrowsOutNoFile)
+{
+    const QString pages = Pages();
+    for (const bool dockable : { false, true }) {
+        Options().General.ImageInfoandMultipageViewDockable = dockable;
+        Start();
+        List().SelectPath(pages);
+        List().setFocus();
+        ASSERT_TRUE(Shows(pages) && WaitFor([&] { return Form->Commands()["MultipageView1"].isEnabled(); }));
+        Trigger("MultipageView1");
+        auto& strip = Control<TMultipageviewForm1>(*Form, "MultipageviewForm1");
+        strip.activateWindow();
+        strip.Frames().setFocus();
+        ASSERT_TRUE(WaitFor([&] { return strip.Frames().hasFocus(); }));
+        QTest::keyClick(strip.window()->windowHandle(), Qt::Key_Delete);
+        QCoreApplication::processEvents();
+        EXPECT_FALSE(Form->Commands()["Delete1"].isEnabled());
+        EXPECT_TRUE(QFile::exists(pages));
+    }
 }
 
 TEST_F(ToolWindows, AVideoPlaysToItsEndAndADamagedOneSaysSo)
