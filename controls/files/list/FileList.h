@@ -217,6 +217,7 @@ private:
     QPoint fBandStart;
     QPersistentModelIndex fPressed;
     QRect fPressedCell; // where that was seen
+    QPersistentModelIndex fRangeStart, fRangeEnd; // chosen with Shift
     bool fDropsIntoRow = false;
     QPersistentModelIndex fDropRow;
     std::optional<QPoint> fDropPlace; // where the mouse chose these, in content coordinates

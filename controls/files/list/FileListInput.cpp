@@ -176,25 +176,36 @@ void TFileList::Open(int row, void (TFileList::*signal)(const QString&))
 void TFileList::setSelection(const QRect& area, QItemSelectionModel::SelectionFlags command)
 {
     QItemSelection selection;
-    if (state() == DragSelectingState) {
-        QPoint from = QPoint(std::min(area.left(), area.right()), std::min(area.top(), area.bottom())) + Offset();
-        QPoint to = QPoint(std::max(area.left(), area.right()), std::max(area.top(), area.bottom())) + Offset();
-        QRect band(from, to);
-        auto [first, last] = fLayout.RowsIn(band);
+    const auto add = [&](int first, int last, const auto& isMeant) {
         for (int row = first; row <= last; ++row) {
             int end = row;
-            while (end <= last && fLayout.CellRect(end).intersects(band))
+            while (end <= last && isMeant(end))
                 ++end;
             if (end > row)
                 selection.append(QItemSelectionRange(IndexOf(row), IndexOf(end - 1)));
             row = end;
         }
+    };
+    if (state() == DragSelectingState) {
+        QPoint from = QPoint(std::min(area.left(), area.right()), std::min(area.top(), area.bottom())) + Offset();
+        QPoint to = QPoint(std::max(area.left(), area.right()), std::max(area.top(), area.bottom())) + Offset();
+        QRect band(from, to);
+        auto [first, last] = fLayout.RowsIn(band);
+        add(first, last, [&](int row) { return fLayout.CellRect(row).intersects(band); });
     } else {
         // From the item where the selection began, at one corner, to the one at the other.
         int from = fLayout.RowAt(area.topLeft() + Offset());
         int to = fLayout.RowAt(area.bottomRight() + Offset());
-        if (from >= 0 && to >= 0)
-            selection.append(QItemSelectionRange(IndexOf(std::min(from, to)), IndexOf(std::max(from, to))));
+        if (from < 0 || to < 0)
+            return selectionModel()->select(selection, command);
+        // What has arrived within a range that goes on stays out: it could be deleted before anybody has seen it.
+        const auto isSelected = [this](int row) { return selectionModel()->isSelected(IndexOf(row)); };
+        const bool goesOn = fRangeStart == IndexOf(from) && isSelected(from) && isSelected(fRangeEnd.row());
+        const int first = std::min(from, fRangeEnd.row()), last = std::max(from, fRangeEnd.row());
+        add(std::min(from, to), std::max(from, to),
+            [&](int row) { return !goesOn || row < first || row > last || isSelected(row); });
+        fRangeStart = IndexOf(from);
+        fRangeEnd = IndexOf(to);
     }
     selectionModel()->select(selection, command);
 }

@@ -282,6 +282,26 @@ TEST_F(FileList, TheSelectionBelongsToFiles)
     EXPECT_EQ(List->SelectedRows(), std::vector({ row, row + 1 }));
 }
 
+TEST_F(FileList, ARangeThatGoesOnLeavesOutWhatHasArrivedWithinIt)
+{
+    Show(9);
+    Click(2);
+    Press(Qt::Key_Right, {}, Qt::ShiftModifier);
+    Press(Qt::Key_Right, {}, Qt::ShiftModifier);
+    const QString arrived = Folder.Write("f0003b.txt");
+    ASSERT_TRUE(WaitFor([&] { return List->Files()->RowOf(arrived) == 4; }));
+    Press(Qt::Key_Right, {}, Qt::ShiftModifier);
+    EXPECT_EQ(List->SelectedRows(), std::vector({ 2, 3, 5, 6 })) << "it may be deleted before anybody sees it";
+    Press(Qt::Key_Left, {}, Qt::ShiftModifier);
+    EXPECT_EQ(List->SelectedRows(), std::vector({ 2, 3, 5 }));
+    Click(2);
+    Click(6, Qt::ShiftModifier);
+    EXPECT_EQ(List->SelectedRows(), std::vector({ 2, 3, 4, 5, 6 })) << "a new range takes what is there";
+    List->SelectRow(2);
+    Press(Qt::Key_Right, {}, Qt::ShiftModifier);
+    EXPECT_EQ(List->SelectedRows(), std::vector({ 2, 3 }));
+}
+
 TEST_F(FileList, OnlyOnesOwnDeletingSelectsTheNext)
 {
     Show(6);
