@@ -582,7 +582,7 @@ int TMDIChild::AskToSave(const QStringList& missing, bool isOneOfMany) const
         QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel | forAll, window());
     SetMessageTexts(box, tr("Save changes to %1?").arg(DocumentCaption()), missing);
     if (auto* const label = box.findChild<QLabel*>("qt_msgbox_label"))
-        label->setMinimumWidth(std::min(label->sizeHint().width(), WidestLine));
+        label->setMinimumWidth(std::min(label->fontMetrics().size(0, label->text()).width(), WidestLine));
     box.setDefaultButton(QMessageBox::Yes);
     return WaitForAnswer(box);
 }
