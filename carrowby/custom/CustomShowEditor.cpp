@@ -109,7 +109,7 @@ QStringList TCustomShowEditor::Entries() const
 void TCustomShowEditor::reject()
 {
     const TAskingClose asking;
-    if (Entries() != fKept
+    if (IsEdited()
         && !Confirm(this, tr("Custom Show List Editor"), tr("Close without applying the changes to the custom show?"),
             {}, tr("&Close")))
         return;

@@ -17,6 +17,7 @@ public:
     // True: the list is to be applied. Without entries it goes on with the list that it had.
     [[nodiscard]] bool Edit(const QStringList& entries, const QString& addFromFolder);
     QStringList Entries() const;
+    bool IsEdited() const { return Entries() != fKept; }
     void reject() override; // asks before changes are lost
 
 protected:

@@ -183,6 +183,12 @@ void TCustomShowPage::ForgetStored()
     ForgetCustomShow(fStored);
 }
 
+bool TCustomShowPage::HasUnsavedWork() const
+{
+    const auto* editor = window()->findChild<TCustomShowEditor*>();
+    return fMarked > 0 || (editor && editor->isVisible() && editor->IsEdited());
+}
+
 bool TCustomShowPage::MayForgetMarked(const QString& question, const QString& verb)
 {
     return fMarked == 0

@@ -28,6 +28,7 @@ public:
     // These throw std::runtime_error with the reason, and ask before they replace marked images.
     void ApplyStored(); // what the last run or another program has left, unless that is being shown
     void ApplyListFile(const QString& path); // and stores it
+    bool HasUnsavedWork() const; // also in the open editor
     // Marked images are only here until the list is stored.
     [[nodiscard]] bool MayForgetMarked(const QString& question, const QString& verb);
 

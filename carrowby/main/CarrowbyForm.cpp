@@ -343,6 +343,11 @@ bool TCarrowbyForm::FormCloseQuery()
         && fCustomShow->MayForgetMarked(tr("Close, and forget the images that you have marked?"), tr("&Close"));
 }
 
+bool TCarrowbyForm::HasUnsavedWork() const
+{
+    return TProgramForm::HasUnsavedWork() || fCustomShow->HasUnsavedWork();
+}
+
 bool TCarrowbyForm::event(QEvent* event)
 {
     if (event->type() == QEvent::Show) // a change of the border makes another window, which needs its caption

@@ -27,6 +27,7 @@ public:
     void Start(const QStringList& arguments) override;
     void OpenAgain(const QStringList& arguments) override;
     void SaveSettings() override;
+    bool HasUnsavedWork() const override;
 
     TCommands& Commands() { return fCommands; }
     TCarrowbyOptions& Options() { return fOptions; }

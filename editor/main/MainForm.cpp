@@ -112,7 +112,7 @@ bool TMainForm::FormCloseQuery()
 
 bool TMainForm::HasUnsavedWork() const
 {
-    return std::ranges::any_of(fFrame.MDIChildren(), &TMDIChild::HasUnsavedWork);
+    return TProgramForm::HasUnsavedWork() || std::ranges::any_of(fFrame.MDIChildren(), &TMDIChild::HasUnsavedWork);
 }
 
 // A number that was typed into a panel ends with Return. The next keys, as for Undo, are the picture's again.

@@ -17,10 +17,10 @@ public:
     void Start(const QStringList& arguments) override;
     void OpenAgain(const QStringList& arguments) override;
     void SaveSettings() override;
+    bool HasUnsavedWork() const override;
 
 protected:
     bool FormCloseQuery() override;
-    bool HasUnsavedWork() const override;
     void keyPressEvent(QKeyEvent* event) override;
 
 private:

@@ -105,6 +105,11 @@ bool TProgramForm::FormCloseQuery()
         || hasEnded;
 }
 
+bool TProgramForm::HasUnsavedWork() const
+{
+    return LongWorkRunning();
+}
+
 void TProgramForm::AskForSession(QSessionManager& session)
 {
     const TAskingClose asking;

@@ -40,6 +40,7 @@ public:
     // While the session can still be stopped. What it has been agreed to is not asked again when the session is over.
     void AskForSession(QSessionManager& session);
     void SessionOver() { fSessionOver = true; }
+    virtual bool HasUnsavedWork() const; // which stops the session while an open dialog leaves no room to ask
 
 Q_SIGNALS:
     void MustWait(); // for what lies beneath the close
@@ -49,7 +50,6 @@ Q_SIGNALS:
 protected:
     bool IsClosing() const { return fClosing; } // or the user is asked
     virtual bool FormCloseQuery(); // this one asks while long work is running
-    virtual bool HasUnsavedWork() const { return false; } // which stops the session while there is no asking
     void closeEvent(QCloseEvent* event) override; // settings that can't be written are reported and hold nothing up
 
 private:

@@ -39,6 +39,7 @@ public:
     void FullScreenView1Click();
     void Unhide1Click(); // bars and frame come back, the zoom stays
     bool CloseImageInfo() { return fImageInfo.Close(); }
+    bool IsImageInfoEdited() const { return fImageInfo.IsEdited(); }
 
     std::function<bool(const QStringList& paths)> OnAddToFavorites; // answers whether it did
 

@@ -24,6 +24,11 @@ bool TImageInfoCommand::IsShown() const
     return fForm && fForm->IsShown();
 }
 
+bool TImageInfoCommand::IsEdited() const
+{
+    return IsShown() && fForm->IsEdited();
+}
+
 bool TImageInfoCommand::Close()
 {
     return !IsShown() || fForm->close();

@@ -13,6 +13,7 @@ public:
         TCommands& commands, TSelectedFiles& files, const TCondition& imageShown, TCondition visible = Always);
 
     bool IsShown() const;
+    bool IsEdited() const;
     [[nodiscard]] bool Close(); // false: the user goes on with unsaved edits
     void LoadandShowImageInfo(); // of another file than an image, the window tells nothing new
 

@@ -27,6 +27,7 @@ public:
     // closes, it asks about them; the user can go on with them.
     void LoadandShowImageInfo(const QString& path, const QString& size);
     QString Path() const { return fFile.Path(); } // of what is shown, and the only file that is written
+    bool IsEdited() const;
     TCommands& Commands() { return fCommands; }
 
     QSize sizeHint() const override { return { 620, 700 }; }
@@ -61,7 +62,6 @@ private:
     void CountHistogram();
     void TakeTypedAhead();
     bool IsJpeg() const;
-    bool IsEdited() const;
     TPropertyGrid* ActiveGrid() const;
 
     // ---- Commands (ImageInfoFormCommands.cpp)

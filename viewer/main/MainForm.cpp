@@ -275,6 +275,12 @@ bool TMainForm1::FormCloseQuery()
         && CloseToolWindows();
 }
 
+bool TMainForm1::HasUnsavedWork() const
+{
+    return TProgramForm::HasUnsavedWork() || UnsavedFavorites() > 0 || fImageInfo.IsEdited()
+        || (fFullView && fFullView->IsImageInfoEdited());
+}
+
 // The two lists of folders lie beside Viewer.ini, whose failure is reported for all.
 void TMainForm1::SaveSettings()
 {

@@ -27,6 +27,7 @@ public:
     void Start(const QStringList& arguments) override;
     void OpenAgain(const QStringList& arguments) override;
     void SaveSettings() override;
+    bool HasUnsavedWork() const override;
 
     TCommands& Commands() { return fCommands; }
     TBrowsingPanes& Panes() const { return *fPanes; } // "the selected files"
@@ -62,6 +63,7 @@ private:
     [[nodiscard]] bool CloseToolWindows(); // false: the user goes on editing in one
     void FavoritesButton1Click();
     bool AddToFavorites(QWidget& from, const QStringList& paths);
+    int UnsavedFavorites() const;
     bool MayForgetFavorites();
 
     TCommands fCommands;

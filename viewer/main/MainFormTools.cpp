@@ -94,9 +94,14 @@ bool TMainForm1::AddToFavorites(QWidget& from, const QStringList& paths)
     return !listable.isEmpty();
 }
 
+int TMainForm1::UnsavedFavorites() const
+{
+    return fFavorites ? fFavorites->List().UnsavedCount() : 0;
+}
+
 bool TMainForm1::MayForgetFavorites()
 {
-    const int unsaved = fFavorites ? fFavorites->List().UnsavedCount() : 0;
+    const int unsaved = UnsavedFavorites();
     return unsaved == 0
         || Confirm(this, tr("Favorites"), tr("Close, and forget the favorites that you have collected?"),
             tr("Collected and not saved: %1").arg(unsaved), tr("&Close"));

@@ -553,6 +553,7 @@ TEST_F(Carrowby, MarkedPicturesBecomeAShowUntilTheLastIsDeleted)
     for (const char* keys : { ">>", ">" }) {
         Play(keys);
         Run("MarkImage1");
+        EXPECT_TRUE(Form->HasUnsavedWork());
     }
     Run("StopShow");
     Seen.clear();
@@ -916,6 +917,7 @@ TEST_F(Carrowby, AListWithoutAShowStaysInTheEditorAndIsAskedAboutOnce)
             auto* editor = Form->findChild<QDialog*>("CustomShowEditor");
             if (adds)
                 List("CustomShowEditorListBox1").Append({ Entry('a') });
+            EXPECT_EQ(Form->HasUnsavedWork(), adds);
             editor->reject();
             EXPECT_FALSE(editor->isVisible());
         });

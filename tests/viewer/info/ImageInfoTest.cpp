@@ -75,8 +75,10 @@ TEST_F(ImageInfo, EditsAreNotLostWithTheNextFileOrTheWindow)
         const TImageRecord record(path);
         return FieldOf("Artist").Cell(record.Params()) + '/' + FieldOf("City").Cell(record.Params());
     };
+    EXPECT_FALSE(Form->HasUnsavedWork());
     exif.EditValue(Artist, "me");
     iptc.EditValue(City, "Paris");
+    EXPECT_TRUE(Form->HasUnsavedWork());
     messages.Answer = "Save";
     List().SelectPath(b);
     EXPECT_TRUE(WaitFor([&] { return info.Path() == b; }));

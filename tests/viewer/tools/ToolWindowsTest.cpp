@@ -75,6 +75,7 @@ TEST_F(ToolWindows, AddsTheSelectionButNoVideoAndNoNameThatAListWouldSplit)
     Trigger("AddToFavorites1");
     EXPECT_EQ(Form->Favorites().List().Entries(), QStringList(a));
     EXPECT_EQ(messages.Texts.size(), 1);
+    EXPECT_TRUE(Form->HasUnsavedWork());
     EXPECT_FALSE(Form->close()); // it would lose them
     EXPECT_EQ(messages.Texts.size(), 2);
     messages.Answer = "Close";
