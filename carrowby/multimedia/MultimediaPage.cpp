@@ -17,7 +17,9 @@ TMultimediaPage::TMultimediaPage(TCarrowbyOptions& options, const TShow& show)
     : fOptions(options)
 {
     connect(&show, &TShow::Started, this, &TMultimediaPage::StartMultimediaFile);
-    connect(&show, &TShow::Stopped, this, [this] { fMultimediaLaunched = false; });
+    // Pictures that arrive in a watched folder stop the show for no moment that anybody sees: its music plays on.
+    connect(
+        &show, &TShow::Stopped, this, [this, &show] { fMultimediaLaunched &= show.Running(); }, Qt::QueuedConnection);
 
     QLineEdit* path = MakeControl(options.MediaFile);
     path->setMinimumWidth(400);

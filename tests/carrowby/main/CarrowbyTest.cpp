@@ -943,7 +943,14 @@ TEST_F(Carrowby, TheMultimediaFileStartsOnceForEachShow)
     QTimer::singleShot(0, [&] { QTest::keyClick(Form->findChild<QLineEdit*>("SearchEdit1"), Qt::Key_Return); });
     Run("JumpToSpecificImage1");
     EXPECT_TRUE(Show().Running());
+    Options().WatchFolderChanges = true;
+    Options().AutoStartShowafterFolderChanges = true;
+    Write("c");
+    ASSERT_TRUE(WaitFor([&] { return Show().List().Count() == 3; }));
+    EXPECT_TRUE(Show().Running());
+    QCoreApplication::processEvents();
     Run("StopShow");
+    QCoreApplication::processEvents();
     Play(">");
     Starts("play", 2);
     QTest::qWait(300);
