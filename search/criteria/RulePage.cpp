@@ -5,6 +5,7 @@
 #include "search/criteria/TypedBox.h"
 #include "search/options/Options.h"
 #include "search/rules/Rules.h"
+#include "search/rules/TypedDate.h"
 #include "suite/metadata/Fields.h"
 #include "suite/options/OptionsWindow.h"
 
@@ -29,6 +30,10 @@ public:
                 setText(row.Value);
         });
         connect(this, &QLineEdit::textChanged, this, [&row](const QString& typed) { row.Value = typed; });
+        connect(this, &QLineEdit::editingFinished, this, [this] { // it is kept, and the language may change
+            if (IsDate())
+                setText(SameInEveryLanguage(text()));
+        });
         row.Field.Watch(this, [this] {
             setPlaceholderText(IsDate() ? tr("Such as 2026:07:15 or 2026") : QString());
             Color();

@@ -117,8 +117,9 @@ bool BeginsDate(const QString& digits)
 
 QDate TypedDate(const QString& text)
 {
-    const QString plain = InPlainDigits(text).simplified(),
-                  own = InPlainDigits(ShownDateFormat()).replace("dd", "d").replace("MM", "M"); // which also read "07"
+    const auto dense = [](const QString& date) { return InPlainDigits(date).simplified().replace(". ", "."); };
+    const QString plain = dense(text),
+                  own = dense(ShownDateFormat()).replace("dd", "d").replace("MM", "M"); // which also read "07"
     const QString ownShort = QString(own).replace("yyyy", "yy");
     for (const QString& typed : { plain, InNumbers(plain) })
         for (const QString& format :
@@ -131,25 +132,25 @@ QDate TypedDate(const QString& text)
 
 QTime TypedTime(const QString& text)
 {
-    static const QRegularExpression form(R"(^(\d\d?)(?:\s*[:.h]?\s*(\d\d))?(?:\s*[:.]?\s*(\d\d))?\s*h?\s*(\D*)$)");
+    static const QRegularExpression form(R"(^(\D*)(\d\d?)(?:\s*[:.h]?\s*(\d\d))?(?:\s*[:.]?\s*(\d\d))?\s*h?\s*(\D*)$)");
     static const QRegularExpression units(
         "\\s*(uhr(?=\\s*\\d|$)|[時时點点시分분])\\s*", QRegularExpression::CaseInsensitiveOption),
         seconds("\\s*[秒초]|:$"); // "15 Uhr", "15時30分"
     const QRegularExpressionMatch match =
         form.match(InPlainDigits(text).replace(units, ":").remove(seconds).simplified());
     static const QRegularExpression between("[.\\s]"); // as in "p. m."
-    const QString half = match.captured(4).toLower().remove(between);
+    const QString half = (match.captured(1) + match.captured(5)).toLower().remove(between);
     const auto isHalf = [&](const QString& own, const char* english) {
         return half == InPlainDigits(own).toLower().remove(between) || half == english;
     };
-    int hour = match.captured(1).toInt();
+    int hour = match.captured(2).toInt();
     if (!half.isEmpty()) {
         const bool isAfternoon = isHalf(QLocale().pmText(), "pm");
         if (hour < 1 || hour > 12 || !(isAfternoon || isHalf(QLocale().amText(), "am")))
             return {};
         hour = hour % 12 + (isAfternoon ? 12 : 0);
     }
-    return match.hasMatch() ? QTime(hour, match.captured(2).toInt(), match.captured(3).toInt()) : QTime();
+    return match.hasMatch() ? QTime(hour, match.captured(3).toInt(), match.captured(4).toInt()) : QTime();
 }
 
 QString TypedDateDigits(const QString& text, bool anyPart)
@@ -159,10 +160,23 @@ QString TypedDateDigits(const QString& text, bool anyPart)
         if (const QDate date = TypedDate(plain.left(end)); date.isValid())
             if (const QString time = TimeDigits(plain.mid(end)); end == plain.size() || !time.isEmpty())
                 return date.toString("yyyyMMdd") + time;
-    static const QRegularExpression dayFirst("^(\\d\\d?)\\.(\\d\\d?)\\.?$"), monthFirst("^(\\d\\d?)\\D(\\d{4})$"),
+    static const QRegularExpression dayFirst("^(\\d\\d?)\\.-?(\\d\\d?)\\.?$"), monthFirst("^(\\d\\d?)\\D(\\d{4})$"),
         single("\\b(?=\\d\\b)"), others("\\D"), yearFirst("^\\d{4}");
     QString numbers = InNumbers(plain).replace(monthFirst, "\\2-\\1").replace(dayFirst, "\\2-\\1"); // "5.7."
     const bool beginsDate = numbers.contains(yearFirst);
     numbers.replace(single, "0").remove(others);
     return anyPart || (beginsDate && BeginsDate(numbers)) ? numbers : QString();
+}
+
+QString SameInEveryLanguage(const QString& text)
+{
+    constexpr std::pair<int, char> Separators[] = { { 4, ':' }, { 7, ':' }, { 10, ' ' }, { 13, ':' }, { 16, ':' } };
+    static const QRegularExpression others("\\D");
+    QString date = TypedDateDigits(text, false);
+    if (date.isEmpty() || date == InPlainDigits(text).remove(others))
+        return text;
+    for (const auto& [place, separator] : Separators)
+        if (date.size() > place)
+            date.insert(place, QLatin1Char(separator));
+    return date;
 }

@@ -271,6 +271,8 @@ TEST(TypedDate, IsReadAsEveryLanguageShowsIt)
         const QString half = locale.toString(QTime(15, 4), u"h:mm AP");
         EXPECT_EQ(TypedTime(time), QTime(15, 4, 5)) << qPrintable(locale.name() + ' ' + time);
         EXPECT_EQ(TypedTime(half), QTime(15, 4)) << qPrintable(locale.name() + ' ' + half);
+        const QString halfFirst = locale.toString(QTime(15, 4), u"AP h:mm");
+        EXPECT_EQ(TypedTime(halfFirst), QTime(15, 4)) << qPrintable(locale.name() + ' ' + halfFirst);
         EXPECT_EQ(TypedTime("3.04 p.m."), QTime(15, 4)) << qPrintable(locale.name());
         EXPECT_EQ(TypedDate("July 25, 2026"), day) << qPrintable(locale.name());
     }
@@ -284,10 +286,32 @@ TEST(TypedDate, IsReadAsEveryLanguageShowsIt)
     for (const char* time : { "15 Uhr", "15:00", "3 pm", "15時00分", "15 Uhr 00" })
         EXPECT_EQ(TypedTime(time), QTime(15, 0)) << time;
     EXPECT_EQ(TypedDate("5.7.1889"), QDate(1889, 7, 5));
-    EXPECT_EQ(TypedDateDigits("5.7.", true), "0705");
+    EXPECT_EQ(TypedDate("5. 7. 1889"), QDate(1889, 7, 5));
+    for (const char* text : { "5.7.", "5. 7." })
+        EXPECT_EQ(TypedDateDigits(text, true), "0705");
     EXPECT_EQ(TypedDateDigits("Dec. 31st 2025 11:59 pm", false), "202512312359");
     for (const char* text : { "Juuly 5, 2010", "July", "13.13.2010", "5 of 2010 pictures", "2010-13-05", "2010-02-30" })
         EXPECT_EQ(TypedDateDigits(text, false), "") << text;
+}
+
+TEST_F(Search, ADateInARuleStaysTheSameDayInAnotherLanguage)
+{
+    const QLocale before;
+    const auto restore = qScopeGuard([&before] { QLocale::setDefault(before); });
+    SetRule(0, "Date & Time Original", roIs, "");
+    Control<QTabWidget>("PageControl").setCurrentIndex(2);
+    auto& value = Control<QLineEdit>("MetadataRuleValue1");
+    const std::tuple<const char*, const char*, const char*> cases[] = { { "en_US", "3/5/2024", "2024:03:05" },
+        { "en_GB", "5/3/2024 14:30", "2024:03:05 14:30" }, { "de_DE", "5. März 2024", "2024:03:05" },
+        { "de_DE", "Mai 2024", "2024:05" }, { "en_US", "2024-03-05", "2024-03-05" }, { "en_US", "2024", "2024" },
+        { "en_US", "5.7.", "5.7." }, { "en_US", "soon", "soon" } };
+    for (const auto& [language, typed, kept] : cases) {
+        QLocale::setDefault(QLocale(language));
+        value.setText(typed);
+        QTest::keyClick(&value, Qt::Key_Return);
+        EXPECT_EQ(Options().Rules.Rows[0].Value.Value(), kept);
+        EXPECT_TRUE(WaitFor([this] { return !Form->Busy(); }));
+    }
 }
 
 TEST_F(Search, JudgesPicturesByRules)
