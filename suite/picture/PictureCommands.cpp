@@ -14,7 +14,13 @@ void AddPictureCommands(TCommands& commands, TPictureView& view, const TPictureS
     const auto previous = [step = steps.Step] { step(-1); };
     const auto next = [step = steps.Step] { step(1); };
     const auto tell = [&view, tr] {
-        ShowNote(*view.window(), tr("Turned in this view only. Lossless Transform in Editor turns the file."));
+        view.WhenLoaded([&view, tr] {
+            ShowNote(*view.window(),
+                view.IgnoresOrientation()
+                    ? tr("Turned in this view only. Tools \u203A Options \u203A Rotate by EXIF Orientation shows such "
+                         "photos upright.")
+                    : tr("Turned in this view only. Lossless Transform in Editor turns the file."));
+        });
     };
     commands.Add({
         { "PreviousImage1", tr("Previous Image"), "media-seek-backward",

@@ -361,6 +361,11 @@ void TPictureView::RotatebyEXIFOrientation()
         [orientation](TIEBitmap& bitmap) { IEApplyEXIFOrientation(bitmap, orientation); });
 }
 
+bool TPictureView::IgnoresOrientation()
+{
+    return !fWish.Upright && IO().Params().EXIF_Orientation > 1;
+}
+
 // ---- Why there is no picture, or not all of it
 
 void TPictureView::TellReaders()

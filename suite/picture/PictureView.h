@@ -50,6 +50,7 @@ public:
     void RotateCW() { Rotate(3); }
     void RotateCCW() { Rotate(1); }
     void RotatebyEXIFOrientation(); // once: a picture that is upright stays so
+    bool IgnoresOrientation(); // shown as it is stored, though the camera says how it is to be turned
 
     std::function<void()> OnFit; // how a picture is fitted; absent: as TZoomCommands::FitZoom does
     void FitPicture();

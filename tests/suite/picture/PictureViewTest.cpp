@@ -67,7 +67,9 @@ TEST(PictureView, TurnsGiveTheSamePictureWhenTheFileIsReadAgain)
         TPictureView view(options);
         ASSERT_TRUE(view.Load({ path }));
         view.RotateCW();
+        EXPECT_EQ(view.IgnoresOrientation(), orientation > 1);
         view.RotatebyEXIFOrientation();
+        EXPECT_FALSE(view.IgnoresOrientation());
         view.RotateCW();
         view.RotateCW();
         const QImage turned = view.CurrentBitmap().ToQImage().copy();
