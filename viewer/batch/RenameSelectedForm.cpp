@@ -153,7 +153,7 @@ bool TRenameSelectedForm::IsStartNumberValid() const
 
 void TRenameSelectedForm::InputChange()
 {
-    fGoAndRename->setEnabled(false);
+    SetArmed(false);
     fRows->SetMask(Mask());
 }
 
@@ -165,7 +165,14 @@ void TRenameSelectedForm::ShowExample()
 
 void TRenameSelectedForm::ArmGo()
 {
-    fGoAndRename->setEnabled(fMaskEdit->isEnabled() && !fMaskEdit->text().isEmpty() && IsStartNumberValid());
+    SetArmed(fMaskEdit->isEnabled() && !fMaskEdit->text().isEmpty() && IsStartNumberValid());
+}
+
+void TRenameSelectedForm::SetArmed(bool armed)
+{
+    fGoAndRename->setEnabled(armed);
+    const bool waits = !armed && !fMaskEdit->text().isEmpty();
+    fProgress->setFormat(waits ? tr("Press Enter when the new names are right") : "%p%");
 }
 
 void TRenameSelectedForm::keyPressEvent(QKeyEvent* event)

@@ -32,6 +32,7 @@ private:
     void InputChange();
     void ShowExample();
     void ArmGo(); // the user has looked at the new names
+    void SetArmed(bool armed);
     void GoAndRenameClick();
 
     TStatusPanel* fExampleFileName;

@@ -9,6 +9,7 @@
 #include "viewer/batch/Renaming.h"
 
 #include <QLineEdit>
+#include <QProgressBar>
 #include <QPushButton>
 #include <QSpinBox>
 #include <QTreeView>
@@ -51,7 +52,9 @@ protected:
             QTest::keyClick(&number, Qt::Key_Return);
             EXPECT_FALSE(Control<QPushButton>(form, "GoAndRename").isEnabled());
             number.setText(start);
+            EXPECT_TRUE(Control<QProgressBar>(form, "Progress1").text().startsWith("Press Enter"));
             QTest::keyClick(&number, Qt::Key_Return);
+            EXPECT_EQ(Control<QProgressBar>(form, "Progress1").text(), "0%");
         });
     }
 };
