@@ -70,6 +70,7 @@ QString TCompareSide::Show(const TPicture& picture)
 {
     fStamp = picture.Stamp;
     fFile = picture.File;
+    fIsFound = true;
     const bool loaded = picture.Image && PictureLoader().Show(*fView, picture.Image);
     if (loaded && fView->CurrentBitmap().PixelFormat() != ie24RGB) { // the measures are those of colours
         fView->CurrentBitmap().SetPixelFormat(ie24RGB);
@@ -101,10 +102,12 @@ bool TCompareSide::Expects(const TPicture& picture) const
 bool TCompareSide::Find()
 {
     const QString before = Path();
-    const bool isFound = fFile.Find();
+    const bool wasFound = std::exchange(fIsFound, fFile.Find());
     if (Path() != before)
         FollowName();
-    return isFound;
+    else if (wasFound != fIsFound)
+        ShowStatus();
+    return fIsFound;
 }
 
 // Its name may change hands between two looks.
@@ -140,8 +143,9 @@ void TCompareSide::ShowHistogram(bool show)
 void TCompareSide::ShowStatus()
 {
     const QString name = QFileInfo(fFile.Path()).fileName();
-    const QString details =
-        QString::asprintf(" -  (%d x %d) @ %-4.0f%%", fFileSize.width(), fFileSize.height(), fView->Zoom());
+    const QString details = fIsFound
+        ? QString::asprintf(" -  (%d x %d) @ %-4.0f%%", fFileSize.width(), fFileSize.height(), fView->Zoom())
+        : tr(" - This file is gone.");
     fStatus->SetText(name, details);
     fView->setAccessibleName(name + details);
 }

@@ -55,6 +55,7 @@ private:
     THistogramBox* fHistogram;
     TStatusPanel* fStatus;
     TPictureFile fFile;
+    bool fIsFound = false; // when it was last looked for
     TFileStamp fStamp;
     TFolderWatch fWatch;
     QSize fFileSize; // before it was resampled or turned

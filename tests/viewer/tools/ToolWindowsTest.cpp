@@ -234,6 +234,9 @@ TEST_F(ToolWindows, ComparesTheLaterFavoriteWithTheEarlierInItsSize)
     const TIEBitmap& second = Control<TZidarUdView>(form, "ZidarUdView2").CurrentBitmap();
     EXPECT_TRUE(WaitFor([&] { return !second.IsEmpty() && second.GetPixels(0, 0) == TRGB { 255, 0, 0 }; }));
     EXPECT_TRUE(Label(form, "StatusPanel2").startsWith("b.png"));
+    ASSERT_TRUE(QFile::remove(b));
+    EXPECT_TRUE(WaitFor([&] { return Label(form, "StatusPanel2") == "b.png - This file is gone."; }));
+    EXPECT_FALSE(second.IsEmpty());
     form.close();
 
     const QString scan = Pictures.Write("scan.pbm", "P1 2 2 0 1 1 0\n");
