@@ -1,6 +1,7 @@
 // Commands, menus and bars of the full view.
 #include "viewer/fullview/BigPicture.h"
 
+#include "controls/commands/Messages.h"
 #include "controls/widgets/StatusPanel.h"
 #include "suite/launch/Help.h"
 #include "suite/launch/LaunchCommands.h"
@@ -29,6 +30,8 @@ void TBigPicture::MakeCommands()
     fCommands.Add({
         { "Close1", tr("Close"), "window-close", { Qt::Key_Escape, Qt::Key_Return, Qt::Key_Enter }, [this] { close(); },
             Always, {}, Always, tr("Esc to Close Window") },
+        { "TellOfDelete", tr("Delete"), "", { Qt::Key_Delete },
+            [this] { ShowNote(*this, tr("Press Esc first: pictures are deleted in the list.")); } },
         { "ShrinkToFit1", tr("&Shrink To Fit"), "", { Qt::CTRL | Qt::Key_S }, [this] { ShrinkToFit2Click(); }, shown,
             [this] { return !fOriginalSize; }, Always, {}, "Size" },
         { "OriginalSize1", tr("&Original Size"), "", { Qt::CTRL | Qt::Key_O }, [this] { OriginalSize2Click(); }, shown,

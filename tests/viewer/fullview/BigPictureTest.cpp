@@ -6,6 +6,7 @@
 #include "suite/picture/ZoomCommands.h"
 #include "viewer/options/Options.h"
 
+#include <QStatusBar>
 #include <QtTest>
 
 namespace {
@@ -93,6 +94,8 @@ TEST_F(BigPicture, WalksTheListAndReturnsToTheLastPicture)
     EXPECT_EQ(Status(), "b.zip");
     QTest::keyClick(&fWindow.Picture(), Qt::Key_Right);
     EXPECT_EQ(Shown(), 103);
+    QTest::keyClick(&fWindow.Picture(), Qt::Key_Delete);
+    EXPECT_TRUE(fWindow.statusBar()->currentMessage().startsWith("Press Esc first"));
     fWindow.close();
     EXPECT_EQ(fList.ReturnedTo, std::vector { 2 });
     EXPECT_FALSE(fWindow.IsOpen());
