@@ -245,6 +245,8 @@ void TPages::PastePageButtonClick()
         fDocument.IO().Params().UpdateDpi(dpi.width(), dpi.height());
     UpdatePageButtonClick();
     MakeEditable(fDocument.View().CurrentBitmap());
+    if (replaces)
+        ShowNote(*fDocument.window(), tr("This page holds the copied picture now. Add Page makes room for another."));
 }
 
 void TPages::ApplyButtonClick()

@@ -8,6 +8,7 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QSpinBox>
+#include <QStatusBar>
 
 namespace {
 
@@ -268,6 +269,7 @@ TEST_F(Pages, AScanThatIsPastedIntoOneKeepsItsResolution)
     Document().Pages()->TakeEdits();
     Click("NextFrameButton");
     Click("PastePageButton");
+    EXPECT_TRUE(Form.statusBar()->currentMessage().contains("Add Page"));
     Click("AddPageButton");
     Run("Negative1");
     Document().Pages()->TakeEdits();
