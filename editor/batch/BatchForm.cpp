@@ -3,6 +3,7 @@
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/files/disk/FileOrder.h"
+#include "controls/widgets/EntryList.h"
 #include "imaging/io/params/IOParams.h"
 #include "platform/Failure.h"
 #include "suite/application/Extensions.h"
@@ -12,7 +13,6 @@
 #include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
-#include <QListWidget>
 #include <QMenu>
 #include <QPushButton>
 #include <QStackedWidget>
@@ -179,13 +179,12 @@ void TBatchForm::AddActionsRow()
     grid->addWidget(panels, 1, 0, 1, 3);
     grid->setColumnStretch(2, 1);
 
-    fActionList = new QListWidget;
+    fActionList = new TEntryList(tr("Press Add to put the chosen action here."));
     fActionList->setObjectName("ActionListJvListBox");
-    fActionList->setSelectionMode(QAbstractItemView::ExtendedSelection);
     fActionList->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
     fActionList->setMinimumWidth(170);
-    connect(fActionList, &QListWidget::itemDoubleClicked, this,
-        [this](QListWidgetItem* item) { fActionComboBox->setCurrentText(item->text()); });
+    connect(fActionList, &TEntryList::doubleClicked, this,
+        [this](const QModelIndex& entry) { fActionComboBox->setCurrentText(entry.data().toString()); });
     QPushButton* remove = MakeButton("RemoveButton", tr("Remove"), [this] { RemoveActions(); });
     remove->setIcon(QIcon::fromTheme("list-remove"));
     remove->setToolTip(tr("Remove from Action List"));
@@ -202,12 +201,12 @@ void TBatchForm::AddActionsRow()
 
 TBatchAction TBatchForm::ListedAction(int row) const
 {
-    return TBatchAction(TBatchActions::Names().indexOf(fActionList->item(row)->text()));
+    return TBatchAction(TBatchActions::Names().indexOf(fActionList->Entries()[row]));
 }
 
 bool TBatchForm::IsLossless() const
 {
-    return fActionList->count() > 0 && ListedAction(0) == baLossless;
+    return fActionList->Count() > 0 && ListedAction(0) == baLossless;
 }
 
 void TBatchForm::AddAction()
@@ -215,20 +214,20 @@ void TBatchForm::AddAction()
     if (fActionComboBox->currentIndex() < 0)
         return;
     if (fActionComboBox->currentIndex() == baLossless) {
-        fActionList->clear();
+        fActionList->SetEntries({});
         fMode = bmActions;
     }
-    fActionList->addItem(fActionComboBox->currentText());
-    fActionList->setCurrentRow(fActionList->count() - 1, QItemSelectionModel::ClearAndSelect);
+    fActionList->Append({ fActionComboBox->currentText() });
+    fActionList->Choose(fActionList->Count() - 1);
     OkButtonStatus();
 }
 
 void TBatchForm::RemoveActions()
 {
-    for (const QListWidgetItem* item : fActionList->selectedItems())
-        if (item->text() == fActionComboBox->currentText())
+    for (const int row : fActionList->SelectedRows())
+        if (fActionList->Entries()[row] == fActionComboBox->currentText())
             fActionComboBox->setCurrentIndex(-1); // so that it doesn't look forgotten
-    qDeleteAll(fActionList->selectedItems());
+    fActionList->DeleteSelected();
     OkButtonStatus();
 }
 
@@ -336,7 +335,7 @@ void TBatchForm::OkButtonStatus()
     fAddButton->setEnabled(!IsLossless());
     fModeGroup->setEnabled(!IsLossless());
     fOkButton->setEnabled((fSource == bsOpenedFiles ? fHasDocuments : !fSourceEdit->text().isEmpty())
-        && (!acts || fActionList->count() > 0) && (!converts || !fOutputFolder->text().isEmpty()));
+        && (!acts || fActionList->Count() > 0) && (!converts || !fOutputFolder->text().isEmpty()));
 }
 
 std::optional<TBatchJob> TBatchForm::Execute(bool hasDocuments)
@@ -352,7 +351,7 @@ std::optional<TBatchJob> TBatchForm::Execute(bool hasDocuments)
 
 void TBatchForm::accept()
 {
-    for (int row = 0; row < fActionList->count() && fMode != bmConverting && !IsLossless(); ++row)
+    for (int row = 0; row < fActionList->Count() && fMode != bmConverting && !IsLossless(); ++row)
         if (const TBatchAction action = ListedAction(row); fActions.StepsOf(action).empty()) {
             fActionComboBox->setCurrentIndex(action);
             return ShowInformation(
@@ -360,7 +359,7 @@ void TBatchForm::accept()
         }
     // The list may hold the actions of the last time.
     const QString chosen = fActionComboBox->currentText();
-    if (fMode != bmConverting && !chosen.isEmpty() && fActionList->findItems(chosen, Qt::MatchExactly).isEmpty()
+    if (fMode != bmConverting && !chosen.isEmpty() && !fActionList->Entries().contains(chosen)
         && !Confirm(this, windowTitle(), tr("\"%1\" isn't in the action list. Go on without it?").arg(chosen), {},
             tr("&Go On")))
         return;
@@ -373,7 +372,7 @@ TBatchJob TBatchForm::Job() const
     job.Source = TBatchSource(fSource.Value());
     if (job.Source != bsOpenedFiles)
         job.Pictures = (job.Source == bsFolder ? CreateImageList : CreateImageList2)(fSourceEdit->text());
-    for (int row = 0; row < fActionList->count() && fMode != bmConverting; ++row)
+    for (int row = 0; row < fActionList->Count() && fMode != bmConverting; ++row)
         std::ranges::move(fActions.StepsOf(ListedAction(row)), std::back_inserter(job.Steps));
     if (fMode != bmActions)
         job.Output = Output();

@@ -3,6 +3,8 @@
 
 #include "editor/batch/BatchActions.h"
 
+class TEntryList;
+
 class TBatchForm : public TEditorDialog
 {
 public:
@@ -59,7 +61,7 @@ private:
     QLineEdit *fSourceEdit, *fOutputFolder;
     QAction* fTypeFolder; // in place of the source's
     QComboBox* fActionComboBox;
-    QListWidget* fActionList;
+    TEntryList* fActionList;
     QAction* fReload;
     QPushButton* fOkButton;
     bool fHasDocuments = false;
