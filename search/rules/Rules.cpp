@@ -22,6 +22,12 @@ std::optional<double> NumberOf(const QString& text)
     return isNumber && std::isfinite(number) ? std::optional(number) : std::nullopt;
 }
 
+// In Turkish "i" and "ı" have capitals of their own, which Qt doesn't pair with them.
+QString WithPlainI(QString text)
+{
+    return text.replace(u'İ', u'i').replace(u'ı', u'i');
+}
+
 QString WithLowerAToZ(QString text)
 {
     for (QChar& letter : text)
@@ -88,11 +94,11 @@ bool TRule::HoldsForText(const QString& text) const
 {
     switch (Operator) {
     case roContains:
-        return text.contains(Value, Qt::CaseInsensitive);
+        return WithPlainI(text).contains(WithPlainI(Value), Qt::CaseInsensitive);
     case roIs:
         return text == Value;
     case roStartsWith:
-        return text.startsWith(Value, Qt::CaseInsensitive);
+        return WithPlainI(text).startsWith(WithPlainI(Value), Qt::CaseInsensitive);
     case roEndsWith:
         return WithLowerAToZ(text).endsWith(WithLowerAToZ(Value));
     case roAtLeast:

@@ -18,6 +18,8 @@ std::unique_ptr<TCaseTables> BuildCaseTables()
         tables->WideLower[unit] = char16_t(QChar::toLower(unit));
         tables->WideDelimiter[unit] = !QChar::isLetterOrNumber(unit);
     }
+    for (const char16_t turkish : { u'İ', u'ı' }) // whose other case depends on the language
+        tables->WideLower[turkish] = u'i';
     for (int byte = 0; byte < 256; byte++) {
         int lower = AnsiByteOf(tables->WideLower[UnitOf(byte)]);
         tables->ByteLower[size_t(byte)] = char(lower < 0 ? byte : lower);

@@ -321,6 +321,7 @@ TEST_F(Search, JudgesPicturesByRules)
         p.EXIF_DateTimeOriginal = "2026:07:15 10:22:33";
         p.IPTC_Info->AddStringItem(2, 25, "sea");
         p.IPTC_Info->AddStringItem(2, 25, "boat");
+        p.IPTC_Info->AddStringItem(2, 25, "İzmir");
         IESetExifNumber(p, &TIOParams::EXIF_FocalLength, 50.0);
         IESetExifNumber(p, &TIOParams::EXIF_FNumber, 2.8);
     });
@@ -346,6 +347,8 @@ TEST_F(Search, JudgesPicturesByRules)
         { "FNumber", roAtLeast, "2,8", "canon.jpg" },
         { "FNumber", roAtMost, "28/10", "canon.jpg" },
         { "Keywords", roIs, "boat", "canon.jpg" },
+        { "Keywords", roContains, "izmir", "canon.jpg" },
+        { "Keywords", roStartsWith, "IZMIR", "canon.jpg" },
         { "Keywords", roNotContaining, "boat", "damaged.jpg nikon.jpg pipe.jpg plain.png" },
         { "Date & Time Original", roContains, "2026:07:15", "canon.jpg" },
         { "Date & Time Original", roIs, "2026-07-15", "canon.jpg" },

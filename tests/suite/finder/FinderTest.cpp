@@ -43,10 +43,10 @@ protected:
 
 TEST(Masks, FitTextsAndNames)
 {
-    for (auto [text, mask, fits] :
-        std::initializer_list<std::tuple<QString, QString, bool>> { { "abc", "a?c", true }, { "abc", "A*", true },
-            { "ab", "ab?", true }, { "a.txt", "*?.txt", true }, { "abc", "ab", false }, { "Ärger", "är*R", true },
-            { "abab", "*ab", true }, { "a", "", false }, { QString(300, 'a'), "*a*a*a*a*a*a*a*a*a*b", false } })
+    for (auto [text, mask, fits] : std::initializer_list<std::tuple<QString, QString, bool>> { { "abc", "a?c", true },
+             { "abc", "A*", true }, { "ab", "ab?", true }, { "a.txt", "*?.txt", true }, { "abc", "ab", false },
+             { "Ärger", "är*R", true }, { "İZMİR ISPARTA", "izmir ısparta", true }, { "abab", "*ab", true },
+             { "a", "", false }, { QString(300, 'a'), "*a*a*a*a*a*a*a*a*a*b", false } })
         EXPECT_EQ(WildcardMatch(text, mask), fits) << qPrintable(mask);
     EXPECT_TRUE(NameFitsMask(u"README", u"read*.*"));
     EXPECT_TRUE(NameFitsMask(u"README", u"*."));
