@@ -38,6 +38,7 @@ void TIEPictureChange::Moved(const QTransform& move, QSize from, QSize to)
         && (move.type() < QTransform::TxRotate || (qFuzzyIsNull(move.m11()) && qFuzzyIsNull(move.m22())))
         && move.mapRect(QRectF({}, from)).toAlignedRect() == QRect({}, to);
     Pixels |= !keepsAll;
+    Turns *= move;
     if (Move)
         *Move *= move;
     IsTurned = Move ? TurnsOrMirrors(*Move) : IsTurned || TurnsOrMirrors(move);
@@ -74,4 +75,5 @@ void TIEPictureChange::Replaced()
 {
     Pixels = IsTurned = IsAnother = true;
     Move.reset();
+    Turns = {};
 }

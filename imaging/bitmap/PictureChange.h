@@ -14,6 +14,7 @@ struct TIEPictureChange
     bool IsAnother = false; // than the one that was read, of which the record tells
     // Where its points went, in pixels. None: nobody knows, since it was bent or covered, or is another picture.
     std::optional<QTransform> Move = QTransform();
+    QTransform Turns; // and stretches since it was read or replaced, also where nobody knows the points
     QSize Before, After; // its sizes at both ends of the move; empty while it has stayed as it was
     QRectF Parts; // around those of the old picture that were changed in another way than the rest
     QRectF Left; // of the old picture, within the present one: what was cut away doesn't come back with the room for it

@@ -38,7 +38,7 @@ void IETurnResolution(TIOParams& params)
 
 bool IELiesOnItsSide(const TIEPictureChange& change)
 {
-    return change.Move && std::abs(change.Move->m12()) > std::abs(change.Move->m11());
+    return std::abs(change.Turns.m12()) > std::abs(change.Turns.m11());
 }
 
 QSize IEResolutionAfter(const TIEPictureChange& change, const TIOParams& params)

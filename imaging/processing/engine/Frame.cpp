@@ -277,7 +277,8 @@ TIEPictureChange ChangeSince(const TIEPictureChange& before, QSize size, const T
 {
     const QSize now = PictureSize(image);
     const TIEPictureChange& told = image.Change;
-    const bool isTold = !told.Move || (told.After == now && (told.Move != before.Move || told.After != before.After));
+    const bool isTold = (before.Move && !told.Move)
+        || (told.After == now && (told.Turns != before.Turns || told.After != before.After));
     TIEPictureChange change = isTold ? told : before;
     if (isBent || (!isTold && !move && size != now))
         change.Move.reset();

@@ -276,6 +276,13 @@ TEST_F(Pages, AScanThatIsPastedIntoOneKeepsItsResolution)
     ASSERT_EQ(Strip().ImageCount(), 3);
     for (const int page : { 0, 1, 2 })
         EXPECT_EQ(Strip().MIO().Params(page)->DpiY == Fax.height(), page != Added) << page;
+    Click("NextFrameButton");
+    Run("RotateCW1");
+    SaveAs("b.tif");
+    TIOParams turned;
+    turned.SetImageIndex(2);
+    EXPECT_TRUE(turned.Read(Folder.Path("b.tif")));
+    EXPECT_EQ(QSize(turned.DpiX, turned.DpiY), Fax.transposed());
 }
 
 TEST_F(Pages, AScanInPlaceOfOneHasNoneOfItsTexts)
