@@ -47,6 +47,12 @@ TNumbers FindNumbers(const TIEDicomTags& tags, TTag tag, size_t count)
     return numbers.size() == count ? numbers : TNumbers();
 }
 
+TNumbers FindNumbers(const TIEDicomTags& tags, const TIEDicomTags& all, TTag tag, size_t count)
+{
+    const TNumbers own = FindNumbers(tags, tag, count);
+    return own.empty() ? FindNumbers(all, tag, count) : own;
+}
+
 void SetNumbers(TIEDicomTags& tags, TTag tag, const TNumbers& numbers)
 {
     constexpr int Longest = 16; // of a decimal string
@@ -64,10 +70,10 @@ void SetNumbers(TIEDicomTags& tags, TTag tag, const TNumbers& numbers)
 class TPlane
 {
 public:
-    TPlane(const TIEDicomTags& tags, const TIEPictureChange& change)
+    TPlane(const TIEDicomTags& tags, const TIEDicomTags& all, const TIEPictureChange& change)
         : fToOld(change.Move ? change.Move->inverted(&fIsKnown) : QTransform())
-        , fSpacing(FindNumbers(tags, Spacings[0], 2))
-        , fOrientation(FindNumbers(tags, Orientation, 6))
+        , fSpacing(FindNumbers(tags, all, Spacings[0], 2))
+        , fOrientation(FindNumbers(tags, all, Orientation, 6))
     { }
 
     // A side of a new pixel, in those of old ones.
@@ -196,8 +202,8 @@ void Mend(TIEDicomTags& tags, const TPlane* plane)
 
 } // namespace
 
-void IEMakeDicomTagsTrue(TIEDicomTags& tags, const TIEPictureChange& change)
+void IEMakeDicomTagsTrue(TIEDicomTags& tags, const TIEPictureChange& change, const TIEDicomTags& all)
 {
-    const TPlane plane(tags, change);
+    const TPlane plane(tags, all, change);
     Mend(tags, change.KeepsPlaces() ? nullptr : &plane);
 }

@@ -4,4 +4,5 @@
 class TIEDicomTags;
 struct TIEPictureChange;
 
-void IEMakeDicomTagsTrue(TIEDicomTags& tags, const TIEPictureChange& change);
+// `all` are those of the whole file, which may tell how the picture lay where `tags` don't.
+void IEMakeDicomTagsTrue(TIEDicomTags& tags, const TIEPictureChange& change, const TIEDicomTags& all);

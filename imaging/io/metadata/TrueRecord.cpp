@@ -309,8 +309,10 @@ void MendAnnotations(const TSubject& subject)
 
 void MendDicomTags(const TSubject& subject)
 {
-    if (subject.Record.DICOM_Tags_Assigned())
-        IEMakeDicomTagsTrue(subject.Record.DICOM_Tags(), subject.Change);
+    if (!subject.Record.DICOM_Tags_Assigned())
+        return;
+    TIEDicomTags& tags = subject.Record.DICOM_Tags();
+    IEMakeDicomTagsTrue(tags, subject.Change, tags);
 }
 
 constexpr void (*RowsOfChanges[])(const TSubject& subject) = { MendOrientation, MendPaper, MendExifBlock, MendThumbnail,

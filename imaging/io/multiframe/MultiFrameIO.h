@@ -214,7 +214,8 @@ private:
     int TypeToSave(const QString& fileName);
     std::vector<int> FramesToSave(bool selectedOnly) const;
     bool SaveFrames(QIODevice& stream, int fileType, const std::vector<int>& frames);
-    void SaveFrame(TIEFrameWriter& writer, int fileType, int index, TProgressRec& progress);
+    void SaveFrame(
+        TIEFrameWriter& writer, int fileType, const std::vector<int>& frames, int number, TProgressRec& progress);
 
     std::unique_ptr<TIEMultiBitmap> fOwnFrames;
     TIEMultiBitmap* fIEMBitmap = nullptr;

@@ -2,6 +2,7 @@
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/TrueRecord.h"
+#include "imaging/io/multiframe/DicomSeries.h"
 #include "imaging/io/multiframe/FrameSources.h"
 #include "imaging/io/multiframe/MultiFrameWork.h"
 #include "imaging/io/registry/DialogFilter.h"
@@ -33,37 +34,9 @@ void NumberPages(TIOMultiParams& records, const std::vector<int>& frames)
     }
 }
 
-// What a DICOM file tells of each of its frames, as its place in the patient, moves with it. The frames share its tags.
-void MoveFrameGroups(TIOMultiParams& records, const std::vector<int>& frames)
-{
-    constexpr uint16_t Group = 0x5200, PerFrame = 0x9230;
-    TIEDicomItems groups;
-    TIEDicomTags tags;
-    bool isMoved = false;
-    for (const int frame : frames) {
-        const TIOParams& record = *records.Params(frame);
-        const TIEDicomTag* const all =
-            record.DICOM_TagsOpt() ? record.DICOM_TagsOpt()->GetTag(Group, PerFrame) : nullptr;
-        isMoved |= !all || record.ImageIndex != int(groups.size()) || all->Children.size() != frames.size();
-        if (all && size_t(record.ImageIndex) < all->Children.size()) {
-            groups.push_back(all->Children[size_t(record.ImageIndex)]);
-            tags = *record.DICOM_TagsOpt();
-        }
-    }
-    if (!isMoved || groups.empty())
-        return;
-    if (groups.size() == frames.size())
-        *tags.GetTagChildren(Group, PerFrame) = std::move(groups);
-    else // a new one has none
-        tags.DeleteTag(Group, PerFrame);
-    for (const int frame : frames)
-        if (records.Params(frame)->DICOM_Tags_Assigned())
-            records.Params(frame)->DICOM_Tags() = tags;
-}
-
 void NumberFrames(TIOMultiParams& records, const std::vector<int>& frames)
 {
-    MoveFrameGroups(records, frames); // which stand by the old numbers
+    IEMoveDicomFrames(records, frames); // by the old numbers
     for (int number = 0; const int frame : frames)
         records.Params(frame)->SetImageIndex(number++);
 }
@@ -206,7 +179,7 @@ bool TZidarUdMIO::SaveFrames(QIODevice& stream, int fileType, const std::vector<
         const std::unique_ptr<TIEFrameWriter> writer = makeWriter(stream, all);
         for (int i = 0; i < all.Count && !fAborting; ++i) {
             TProgressRec progress = ProgressOfFrame(i, all.Count);
-            SaveFrame(*writer, fileType, frames[size_t(i)], progress);
+            SaveFrame(*writer, fileType, frames, i, progress);
             Report(i + 1, all.Count, 0);
         }
         if (!fAborting)
@@ -214,8 +187,10 @@ bool TZidarUdMIO::SaveFrames(QIODevice& stream, int fileType, const std::vector<
     });
 }
 
-void TZidarUdMIO::SaveFrame(TIEFrameWriter& writer, int fileType, int index, TProgressRec& progress)
+void TZidarUdMIO::SaveFrame(
+    TIEFrameWriter& writer, int fileType, const std::vector<int>& frames, int number, TProgressRec& progress)
 {
+    const int index = frames[size_t(number)];
     const std::shared_ptr<TIEBitmap> thumbnail = ThumbnailMadeAnew(*IEMBitmap(), index);
     const auto stored = thumbnail ? std::nullopt : IEStoredPage(IEMBitmap()->Peek(index).Source.get());
     const std::shared_ptr<TIEBitmap> picture = thumbnail ? thumbnail : IEMBitmap()->Lend(index);
@@ -236,6 +211,8 @@ void TZidarUdMIO::SaveFrame(TIEFrameWriter& writer, int fileType, int index, TPr
     TIEBitmap copy;
     if (const TIEBitmap* image = IEPrepareToWrite(bitmap, copy, fileType, params, AutoConvertFormat, progress)) {
         const std::unique_ptr<TIOParams> record = IETrueRecord(params, *image);
+        if (sharesRecord && number == 0 && params.DICOM_Tags_Assigned())
+            record->DICOM_Tags() = IETrueDicomTags(params.DICOM_Tags(), *IEMBitmap(), frames);
         if (auto* const copier = stored ? dynamic_cast<TIEStoredPageWriter*>(&writer) : nullptr)
             copier->AddStoredPage(*stored, *image, *record, progress);
         else

@@ -87,7 +87,8 @@ TEST(DicomWriter, WhatIsToldOfAFrameFollowsIt)
         EXPECT_EQ(dicom.Tags().GetTagString(0x0032, 0x4000), "knee");
         if (const TIEDicomItems* items = dicom.Tags().GetTagChildren(0x5200, 0x9230))
             for (const TIEDicomTags& item : *items)
-                all += item.GetTagString(0x0020, 0x0032).trimmed().right(1).toLatin1();
+                all +=
+                    item.GetTag(0x0020, 0x0032) ? item.GetTagString(0x0020, 0x0032).trimmed().right(1).toLatin1() : "-";
         return all;
     };
     EXPECT_EQ(saved(), "123");
@@ -101,10 +102,12 @@ TEST(DicomWriter, WhatIsToldOfAFrameFollowsIt)
     EXPECT_EQ(saved(), "231");
     frames.Delete(1);
     EXPECT_EQ(saved(), "21");
-    frames.Insert(1, std::make_unique<TIEBitmap>(4, 1, ie8g));
-    EXPECT_EQ(saved(), "");
-    frames.Frame(0).Bitmap->Change.Replaced();
-    EXPECT_EQ(saved(), "");
+    for (const int place : { 1, 0 }) {
+        frames.Insert(place, std::make_unique<TIEBitmap>(4, 1, ie8g));
+        EXPECT_EQ(saved(), place ? "2-1" : "-2-1");
+    }
+    frames.Frame(1).Bitmap->Change.Replaced();
+    EXPECT_EQ(saved(), "---1");
 }
 
 TEST(DicomWriter, SavesThePictureAsItWasShown)
