@@ -5,23 +5,35 @@
 #include "imaging/codecs/gif/GifStructure.h"
 #include "imaging/io/params/AnimationLoops.h"
 #include "imaging/io/streams/BufferedReadStream.h"
+#include "imaging/processing/pixels/PixelMaps.h"
 #include "platform/ByteReader.h"
 #include "platform/Streams.h"
 
-TIEGIFAnimationWriter::TIEGIFAnimationWriter(QIODevice& stream)
+TIEGIFAnimationWriter::TIEGIFAnimationWriter(QIODevice& stream, QSize screen)
     : fStream(stream)
     , fStart(stream.pos())
+    , fScreen(screen)
 { }
 
 void TIEGIFAnimationWriter::AddFrame(const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
 {
-    constexpr int Largest = 0xFFFF;
+    constexpr int Largest = 0xFFFF, Transparent = 0, Opaque = 255;
+    const QSize size(bitmap.Width(), bitmap.Height()), whole = size.expandedTo(fScreen);
+    if (fIsBlank && params.GIF_XPos == 0 && params.GIF_YPos == 0 && size != whole) {
+        TIEBitmap filled = bitmap;
+        const int alpha = bitmap.HasAlphaChannel(true) ? Transparent : Opaque;
+        IECheckMemory((bitmap.PixelFormat() != ie8p || filled.SetPixelFormat(ie24RGB)) // which has white
+            && filled.Resize(whole.width(), whole.height(), clWhite, alpha));
+        AddFrame(filled, params, progress);
+        return;
+    }
     fWidth = std::max(fWidth, bitmap.Width() + std::max(params.GIF_XPos, 0));
     fHeight = std::max(fHeight, bitmap.Height() + std::max(params.GIF_YPos, 0));
     if (fWidth > Largest || fHeight > Largest) {
         progress.AbortUnsupported("GIF of more than 65,535 pixels a side");
         return;
     }
+    fIsBlank = params.GIF_Action == ioGIF_DrawBackground;
     if (fStream.pos() > fStart) {
         TIEGIFImage(bitmap, params, false).PutFrame(fStream, params, true, progress);
         return;

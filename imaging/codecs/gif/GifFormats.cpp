@@ -11,8 +11,8 @@ void IERegisterGifFormats(TIEFileFormats& formats)
         return TRGB2TColor(params.GIF_FlagTranspColor ? params.GIF_TranspColor : params.GIF_Background);
     };
     slots.MakeFrameReader = [] { return std::make_unique<TIEGIFReader>(); };
-    slots.MakeFrameWriter = [](QIODevice& stream, const TIEFramesToWrite&) {
-        return std::make_unique<TIEGIFAnimationWriter>(stream);
+    slots.MakeFrameWriter = [](QIODevice& stream, const TIEFramesToWrite& frames) {
+        return std::make_unique<TIEGIFAnimationWriter>(stream, frames.Screen);
     };
     slots.PutFrame = IEPutGIFFrame;
 }

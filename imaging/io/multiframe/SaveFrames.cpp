@@ -7,6 +7,7 @@
 #include "imaging/io/multiframe/MultiFrameWork.h"
 #include "imaging/io/registry/DialogFilter.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/registry/Formats.h"
 #include "imaging/io/tiff/TiffStoredPage.h"
 #include "imaging/processing/resample/Resample.h"
 #include "platform/SafeFile.h"
@@ -170,6 +171,9 @@ bool TZidarUdMIO::SaveFrames(QIODevice& stream, int fileType, const std::vector<
         if (!frame.Source && frame.Bitmap->IsEmpty())
             return Refuse(QStringLiteral("Image %1 is empty.").arg(index + 1));
         all.PixelBytes += PixelBytesOf(frame);
+        if (IEFormatOf(fileType).HoldsOneOf(iehDelays))
+            all.Screen = all.Screen.expandedTo(
+                frame.Source ? frame.Source->ReadSize() : QSize(frame.Bitmap->Width(), frame.Bitmap->Height()));
     }
     if (fileType == ioTIFF)
         NumberPages(ParamsList(), frames);

@@ -204,6 +204,24 @@ TEST(MultiFrameIO, UntouchedJpegPagesAreNotCompressedAnew)
     EXPECT_FALSE(Content(copy).contains(scan));
 }
 
+// Some players show the file's background colour around them, others what was there before.
+TEST(MultiFrameIO, SmallerPicturesFillTheScreenOfAnAnimation)
+{
+    TZidarUdMIO io;
+    io.IEMBitmap()->Add(Picture(Red, 3, 2));
+    io.IEMBitmap()->Add(Picture(Blue, 6, 4));
+    TIEMemoryStream file;
+    ASSERT_TRUE(io.SaveToStream(file, ioGIF));
+    TZidarUdIO first;
+    first.Params().GIF_RAWLoad = true;
+    ASSERT_TRUE(first.LoadFromBuffer(file.data()));
+    const TIEBitmap& frame = *first.IEBitmap();
+    ASSERT_EQ(QSize(frame.Width(), frame.Height()), QSize(6, 4));
+    EXPECT_FALSE(frame.HasAlphaChannel(true));
+    EXPECT_EQ(frame.GetPixels(2, 1), Red);
+    EXPECT_EQ(frame.GetPixels(3, 1), TRGB({ 255, 255, 255 }));
+}
+
 TEST(MultiFrameIO, FramesOfALongAnimationAreReadWhenTheyAreWanted)
 {
     constexpr int Edge = 2000, Count = 20;
