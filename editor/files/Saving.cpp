@@ -283,12 +283,8 @@ bool TDocumentSaver::SaveAs(TMDIChild& document)
 
 void TDocumentSaver::PrepareDialog(const TMDIChild& document)
 {
-    if (fDialog.Filter.isEmpty()) {
-        fDialog.Filter = SaveDialogFilter();
-        fDialog.FilterIndex = FilterOf(document.Pages() ? ioTIFF : ioJPEG);
-    }
     const QFileInfo known(document.FileName());
-    const bool answers = VolumeAnswers(document.FileName());
+    const bool answers = VolumeAnswers(document.FileName()), hasPages = document.Pages();
     fDialog.FileName.clear();
     fDialog.FileInSight = answers ? document.FileName() : QString();
     if (!document.FileName().isEmpty())
@@ -298,10 +294,18 @@ void TDocumentSaver::PrepareDialog(const TMDIChild& document)
         ? document.SuitableFormat
         : IEFileTypeToSave(answers ? document.FileName() : known.fileName());
     const auto last = std::ranges::find(IEFormats(), fDialog.FilterIndex, &TIEFormat::PlaceToSave);
-    if (document.Pages() ? own == ioTIFF || own == ioGIF : FilterOf(own) > 0)
+    const bool suitsLast =
+        !fDialog.Filter.isEmpty() && last != IEFormats().end() && (!hasPages || IEMIOCanSave(last->FileType));
+    const TIEFileFormatInfo* const format = IEFileFormatInfoOf(own);
+    const bool isUnlisted = FilterOf(own) == 0 && !ExtensionsOf({ own }, true).isEmpty()
+        && (hasPages ? IEMIOCanSave(own) : format && format->WriteFunction);
+    fDialog.Filter = SaveDialogFilter(isUnlisted ? own : int(ioUnknown));
+    if (isUnlisted)
+        fDialog.FilterIndex = int(fDialog.Filter.count('|') + 1) / 2;
+    else if (hasPages ? own == ioTIFF || own == ioGIF : FilterOf(own) > 0)
         fDialog.FilterIndex = FilterOf(own);
-    else if (document.Pages() && !IEMIOCanSave(last->FileType))
-        fDialog.FilterIndex = FilterOf(ioTIFF);
+    else if (!suitsLast)
+        fDialog.FilterIndex = FilterOf(hasPages ? ioTIFF : ioJPEG);
 }
 
 template <class THub> bool TDocumentSaver::ChooseFile(TMDIChild& document, THub& hub, bool mayCopy)

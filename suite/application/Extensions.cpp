@@ -8,7 +8,7 @@
 namespace {
 
 // "JPEG (*.jpg;*.jpeg)|*.jpg;*.jpeg"
-QStringList EntriesByPlace(int TIEFormat::*place, bool forSaving)
+QStringList EntriesByPlace(int TIEFormat::*place, bool forSaving, int lastType = ioUnknown)
 {
     struct TEntry
     {
@@ -17,7 +17,8 @@ QStringList EntriesByPlace(int TIEFormat::*place, bool forSaving)
     };
     std::map<int, TEntry> entries;
     for (const TIEFormat& format : IEFormats()) {
-        TEntry& entry = entries[format.*place];
+        const bool isLast = format.*place == 0 && format.FileType == lastType && lastType != ioUnknown;
+        TEntry& entry = entries[isLast ? INT_MAX : format.*place];
         if (entry.Name.isEmpty())
             entry.Name = format.DialogName;
         entry.Extensions += ExtensionsOf({ format.FileType }, forSaving);
@@ -73,7 +74,7 @@ QString ImageDialogFilter()
         + EntriesByPlace(&TIEFormat::PlaceToOpen, false).join(u'|') + u'|';
 }
 
-QString SaveDialogFilter()
+QString SaveDialogFilter(int ownType)
 {
-    return EntriesByPlace(&TIEFormat::PlaceToSave, true).join(u'|');
+    return EntriesByPlace(&TIEFormat::PlaceToSave, true, ownType).join(u'|');
 }

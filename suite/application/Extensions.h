@@ -11,4 +11,5 @@ bool HasJpegExtension(const QString& path);
 
 QString PatternsOf(const QStringList& extensions, QChar separator); // "*.JPG|*.PNG"
 QString ImageDialogFilter(); // of the open dialogs: all known formats, then each by itself
-QString SaveDialogFilter(); // its entries stand in the order of PlaceToSave
+// Its entries stand in the order of PlaceToSave; behind them, that of a picture's own type which has no place there.
+QString SaveDialogFilter(int ownType);

@@ -18,6 +18,7 @@
 #include <QAction>
 #include <QBuffer>
 #include <QCheckBox>
+#include <QComboBox>
 #include <QDeadlineTimer>
 #include <QDropEvent>
 #include <QElapsedTimer>
@@ -708,6 +709,11 @@ TEST_F(Saving, MeasuredValuesStayOrAreNamed)
         const QByteArray stored = Folder.Read("a.dcm");
         Frame.OpenImageFile(Folder.Path("a.dcm"));
         ASSERT_EQ(Document().Pages() != nullptr, frames > 1);
+        WhenShown("SaveZidarUdDialog", [](QDialog& dialog) {
+            EXPECT_TRUE(Control<QComboBox>(dialog, "fileTypeCombo").currentText().contains("dcm"));
+            dialog.reject();
+        });
+        Run("FileSaveAsItem");
         SaveAs("a.dcm");
         SaveAs("b.dcm");
         EXPECT_TRUE(Folder.Read("a.dcm") == stored);
