@@ -51,7 +51,7 @@ void RequireColorsOfPages(const TIEMultiBitmap& pages, const QString& target)
     if (!old.ParamsFromFile(target))
         return;
     for (int page = 0; page < std::min(pages.Count(), old.ParamsCount()); ++page)
-        if (page == 0 || !pages.Peek(page).Source) // the others go over as they are in their file
+        if (!pages.Peek(page).Source) // the others go over as they are in their file
             RequireColors(*pages.Lend(page), old.Params(page)->BitsPerSample,
                 old.Params(page)->TIFF_PhotometInterpret == ioTIFF_CMYK, target);
 }

@@ -9,6 +9,7 @@
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/tiff/IfdReader.h"
+#include "imaging/io/tiff/TiffHandler.h"
 #include "platform/ByteReader.h"
 #include "platform/SideBySide.h"
 
@@ -61,6 +62,11 @@ void LookIntoHeif(QFile& file, QStringList& found)
         found += QObject::tr("the map that makes it brighter on HDR screens");
 }
 
+bool IsWrittenAnew(const TReplacingPicture& by, int page)
+{
+    return !by.Pages || std::ranges::count(*by.Pages, page) > 0;
+}
+
 // They go into the new file as far as they still fit.
 void LookAtResources(const QString& path, const TReplacingPicture& by, QStringList& found)
 {
@@ -81,16 +87,22 @@ void LookAtResources(const QString& path, const TReplacingPicture& by, QStringLi
         found += QObject::tr("slices");
 }
 
-void LookAtTags(QFile& file, QStringList& found)
+void LookAtTags(QFile& file, const TReplacingPicture& by, QStringList& found)
 {
     constexpr int ExtraSamples = 338, PlacesOnMap[] = { 33550, 33922, 34264, 34735 };
-    TIETIFFIFDReader page(file, 0);
-    uint64_t first = 0;
-    if (!page.ReadHeader(first) || !page.ReadIFD(first))
-        return;
-    if (std::ranges::any_of(PlacesOnMap, [&](int tag) { return page.Has(tag); }))
+    bool hasPlace = false, hasSelections = false;
+    const TIETIFFHandler pages(file);
+    for (int page = 0; page < pages.PageCount(); ++page) {
+        if (!IsWrittenAnew(by, page))
+            continue;
+        const TTIFFDirectory& tags = *pages.Page(page);
+        const TTIFFTag* const extra = tags.Find(ExtraSamples);
+        hasPlace |= std::ranges::any_of(PlacesOnMap, [&](int tag) { return tags.Find(tag); });
+        hasSelections |= extra && std::ranges::count(extra->Numbers(pages.Order()), 0) > 0;
+    }
+    if (hasPlace)
         found += QObject::tr("its place on the map");
-    if (std::ranges::count(page.ReadArrayIntegers(ExtraSamples), 0) > 0)
+    if (hasSelections)
         found += QObject::tr("saved selections");
 }
 
@@ -169,14 +181,14 @@ TFurtherContents FurtherContentsOf(const QString& path, const TReplacingPicture&
     else if (fileType == ioHEIF)
         LookIntoHeif(file, found.Others);
     else if (fileType == ioTIFF)
-        LookAtTags(file, found.Others);
+        LookAtTags(file, by, found.Others);
     else if (fileType == ioPSD)
         LookAtLayers(file, by, found);
     else if (fileType == ioAVI)
         ListenToFilm(file, found.Others);
     else if (fileType == ioDICOM && !by.HasWrittenFile && TIOParams(path).SamplesPerPixel == 1)
         found.Others += QObject::tr("its measured values, of which the shades that are seen would be left");
-    if (fileType == ioPSD || fileType == ioTIFF)
+    if (fileType == ioPSD || (fileType == ioTIFF && IsWrittenAnew(by, 0)))
         LookAtResources(path, by, found.Others);
     return found;
 }

@@ -6,6 +6,9 @@
 
 #include <QStringList>
 
+#include <optional>
+#include <vector>
+
 class QWidget;
 
 // What is written: the file's own picture as it has become since it was read, or another one.
@@ -17,6 +20,7 @@ struct TReplacingPicture
         return change;
     }();
     bool HasWrittenFile = false; // the same that is replaced now, which so holds no more than was seen
+    std::optional<std::vector<int>> Pages = {}; // of a TIFF file that are written anew, not copied; not told: all
 };
 
 struct TFurtherContents // for the user

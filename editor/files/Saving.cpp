@@ -2,6 +2,7 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
+#include "controls/dialogs/formats/FormatOptions.h"
 #include "controls/files/disk/Volumes.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "editor/document/MDIChild.h"
@@ -65,16 +66,20 @@ TContents ContentsOf(const QString& path, const TReplacingPicture& by = {})
         HoldsInks(path), FurtherContentsOf(path, by) };
 }
 
-// Pages that aren't edited stay as they are, but inks and Lab colours are read with 8 bits.
-int BitsLostInPages(const TMDIChild& document)
+// Those of the document's file that don't go over as they are stored: they were edited, or are to be stored otherwise.
+std::vector<int> PagesWrittenAnew(const TMDIChild& document)
 {
-    int bits = document.Pages()->BitsReplaced();
+    std::vector<int> pages;
     const TIEMultiBitmap& frames = *document.PageStrip()->MIO().IEMBitmap();
-    for (int i = 0; i < frames.Count(); ++i)
-        if (const auto& record = frames.Peek(i).Params; record
-            && (record->TIFF_PhotometInterpret == ioTIFF_CMYK || record->TIFF_PhotometInterpret == ioTIFF_CIELAB))
-            bits = std::max(bits, record->BitsPerSample);
-    return bits;
+    for (int i = 0; i < frames.Count(); ++i) {
+        const TIEMultiBitmap::TFrame& frame = frames.Peek(i);
+        const auto isAsked = [&] {
+            return FormatOptionValues(ioTIFF, *frame.Params) != FormatOptionValues(ioTIFF, *frame.Source->ReadRecord());
+        };
+        if (frame.Params && (!frame.Source || isAsked()))
+            pages.push_back(frame.Params->ImageIndex);
+    }
+    return pages;
 }
 
 // What the file holds and the document doesn't, in sentences. `known` is what the document's own file was called when
@@ -93,6 +98,8 @@ QStringList LossesBySaving(TMDIChild& document, const QString& path, const QStri
         by = { document.View().BackgroundBitmap().Change, document.HasWrittenItsFile() };
     TContents old, copied;
     const auto read = [&](TWorker&) {
+        if (path == own && document.Pages())
+            by.Pages = PagesWrittenAnew(document);
         old = ContentsOf(path, by);
         if (isCopy)
             copied = ContentsOf(own);
@@ -106,7 +113,7 @@ QStringList LossesBySaving(TMDIChild& document, const QString& path, const QStri
         losses += QObject::tr("Its %1 layers would become one picture.").arg(old.Layers);
     else if (!document.Pages() && old.Pages > 1)
         losses += QObject::tr("Its %1 pages would become one picture.").arg(old.Pages);
-    const int bits = document.Pages() && !isCopy ? BitsLostInPages(document) : old.Bits;
+    const int bits = document.Pages() && !isCopy ? document.Pages()->BitsReplaced() : old.Bits;
     const int bitsLeft = isCopy ? copied.Bits : ColorDepth(document.View().CurrentBitmap());
     if (bits > bitsLeft)
         losses += QObject::tr("Its %1 bits for each color would become %2.").arg(bits).arg(bitsLeft);

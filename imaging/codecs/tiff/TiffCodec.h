@@ -4,18 +4,18 @@
 
 #include "imaging/bitmap/Progress.h"
 
+#include <bit>
+
 class TIEBitmap;
 class TIOParams;
-struct TIETIFFStoredPage;
 
 // Page TIFF_ImageIndex, or its sub-image TIFF_SubIndex, or of either the tile TIFF_GetTile.
 void ReadTIFFStream(
     QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, bool paramsOnly = false);
 // A file of one page; imaging/io/tiff/TiffHandler.h puts it into others.
 void WriteTIFFStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress);
-// The same. `stored` is where the bitmap was read from, if it is unchanged; else nullptr.
-void WriteTIFFPage(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress,
-    const TIETIFFStoredPage* stored);
+void WriteTIFFPage(
+    QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, std::endian order);
 
 int IETIFFGetPageCount(QIODevice& stream); // 0: not TIFF
 

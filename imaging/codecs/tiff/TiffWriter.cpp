@@ -1,22 +1,14 @@
 #include "imaging/codecs/jpeg/JpegCodec.h"
 #include "imaging/codecs/tiff/TiffCodec.h"
 #include "imaging/codecs/tiff/TiffCompress.h"
+#include "imaging/codecs/tiff/TiffDescription.h"
 #include "imaging/codecs/tiff/TiffJpeg.h"
-#include "imaging/io/annotations/ImagingAnnot.h"
-#include "imaging/io/annotations/ZidarUdAnnot.h"
-#include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifTagTables.h"
-#include "imaging/io/metadata/ExifTags.h"
 #include "imaging/io/metadata/MakersBytes.h"
-#include "imaging/io/metadata/MetadataBlocks.h"
-#include "imaging/io/metadata/Twins.h"
 #include "imaging/io/params/IOParams.h"
-#include "imaging/io/settings/IOSettings.h"
 #include "imaging/io/streams/StreamHelpers.h"
 #include "imaging/io/tiff/IfdWriter.h"
-#include "imaging/io/tiff/TiffStoredPage.h"
-#include "platform/ByteReader.h"
 #include "platform/Streams.h"
 
 namespace {
@@ -28,19 +20,19 @@ constexpr int64_t LargestPosition = UINT32_MAX;
 class TPageWriter
 {
 public:
-    TPageWriter(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress,
-        const TIETIFFStoredPage* stored)
+    TPageWriter(
+        QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, std::endian order)
         : fStream(stream)
         , fParams(params)
         , fProgress(progress)
-        , fStored(stored)
         , fPage(bitmap, params)
+        , fIFD(order)
     { }
 
     // Behind the file's header. The position of the directory, or 0 after a failure.
     uint32_t Write()
     {
-        WriteDescription();
+        IEDescribeTIFFPage(fIFD, fParams);
         if (const QByteArray makers = IEMakersBytes(fParams); !makers.isEmpty()) {
             IECheckedWrite(fStream, makers.constData(), makers.size(), fProgress);
             fIFD.LeaveMovables();
@@ -52,40 +44,11 @@ public:
             WriteStrips();
         if (fProgress.Aborted())
             return 0;
-        WriteMetadata();
+        WriteLargeData();
         return fIFD.WriteTo(fStream, fProgress);
     }
 
 private:
-    void WriteDescription()
-    {
-        if (fParams.EXIF_HasEXIFData) {
-            IEWriteEXIFTags(fIFD, fParams);
-        } else {
-            for (const TTextTag& text : IEImageTexts)
-                if (text.Tag != tagImageDescription)
-                    fIFD.WriteString(text.Tag, fParams.*text.Field);
-            fIFD.WriteString(tagImageDescription, fParams.TIFF_ImageDescription);
-        }
-        for (const int tag : { int(tagXResolution), int(tagYResolution), int(tagResolutionUnit), int(tagOrientation) })
-            fIFD.Remove(tag);
-        fIFD.WriteSingleRational(tagXResolution, fParams.DpiX);
-        fIFD.WriteSingleRational(tagYResolution, fParams.DpiY);
-        fIFD.WriteSingleShort(tagResolutionUnit, 2);
-        fIFD.WriteSingleShort(tagOrientation, fParams.TIFF_Orientation);
-
-        fIFD.WriteString(tagDocumentName, fParams.TIFF_DocumentName);
-        fIFD.WriteString(tagPageName, fParams.TIFF_PageName);
-        if (fParams.TIFF_XPos != 0)
-            fIFD.WriteSingleRational(tagXPosition, fParams.TIFF_XPos);
-        if (fParams.TIFF_YPos != 0)
-            fIFD.WriteSingleRational(tagYPosition, fParams.TIFF_YPos);
-        fIFD.WriteSingleLong(tagNewSubfileType, uint32_t(fParams.TIFF_NewSubfileType));
-        if (fParams.TIFF_PageNumber >= 0 || fParams.TIFF_PageCount >= 0)
-            fIFD.WriteMultiShort(tagPageNumber,
-                std::array { std::max(fParams.TIFF_PageNumber, 0), std::max(fParams.TIFF_PageCount, 0) });
-    }
-
     void WriteLayout()
     {
         fIFD.WriteSingleLong(tagImageWidth, uint32_t(fPage.Bitmap().Width()));
@@ -138,6 +101,19 @@ private:
         return int(std::max<int64_t>(1, bitmap.Height() / count));
     }
 
+    // In the byte order of the file.
+    const uint8_t* Row(int y)
+    {
+        const uint8_t* const row = fPage.Row(y);
+        const int size = fPage.BitsPerSample / 8;
+        if (size < 2 || fIFD.Order() == std::endian::native)
+            return row;
+        fSwapped.assign(row, row + fPage.RowBytes());
+        for (auto sample = fSwapped.begin(); sample != fSwapped.end(); sample += size)
+            std::reverse(sample, sample + size);
+        return fSwapped.data();
+    }
+
     void WriteStrips()
     {
         const int height = fPage.Bitmap().Height(), rowsPerStrip = RowsPerStrip();
@@ -147,7 +123,7 @@ private:
         for (int y = 0; y < height; ++y) {
             if (y % rowsPerStrip == 0)
                 offsets.push_back(uint32_t(fStream.pos()));
-            encoder->PutRow(fPage.Row(y));
+            encoder->PutRow(Row(y));
             if ((y + 1) % rowsPerStrip == 0 || y + 1 == height) {
                 encoder->EndStrip();
                 sizes.push_back(uint32_t(fStream.pos() - offsets.back()));
@@ -167,68 +143,9 @@ private:
         fIFD.WriteMultiLong(tagStripByteCounts, sizes);
     }
 
-    // Only what the reader would make the same pixels of.
-    bool IsPageToWrite(const TTIFFReaderContext& stored) const
-    {
-        return stored.IsValid() && stored.Compression == iecompJPEG && fPage.Compression == iecompJPEG
-            && stored.StripByteCounts.size() == stored.StripOffsets.size() && !stored.StripOffsets.empty()
-            && stored.ImageWidth == fPage.Bitmap().Width() && stored.ImageHeight == fPage.Bitmap().Height()
-            && stored.SamplesPerPixel == fPage.SamplesPerPixel() && stored.SamplesPerPixel <= 3
-            && stored.MainIFD.ReadInteger(tagOrientation, 0, 1) == fParams.TIFF_Orientation
-            && IETIFFJpegQuality(stored) == fParams.TIFF_JPEGQuality
-            && !(fParams.InputICCProfile_Assigned() && fParams.InputICCProfile().IsApplied());
-    }
-
-    // False when there is none, or it was to be written otherwise.
-    bool CopyStoredPage()
-    {
-        if (!fStored)
-            return false;
-        TIETIFFIFDReader directory(*fStored->File);
-        uint64_t first = 0;
-        int count = 0;
-        if (!directory.ReadHeader(first) || !directory.ReadIFD(fStored->Page, first, count))
-            return false;
-        const TTIFFReaderContext stored(directory);
-        if (!IsPageToWrite(stored))
-            return false;
-
-        std::vector<uint32_t> offsets, sizes;
-        for (size_t i = 0; i < stored.StripOffsets.size(); ++i) {
-            QByteArray strip(std::clamp<int64_t>(stored.StripByteCounts[i], 0, directory.BytesFrom(0)), '\0');
-            if (!directory.ReadAt(uint64_t(stored.StripOffsets[i]), strip.data(), strip.size()))
-                return fProgress.AbortDamaged("its pixels are incomplete");
-            offsets.push_back(uint32_t(fStream.pos()));
-            sizes.push_back(uint32_t(strip.size()));
-            if (!IECheckedWrite(fStream, strip.constData(), strip.size(), fProgress))
-                return false;
-            if (fStream.pos() > LargestPosition)
-                return fProgress.AbortUnsupported("TIFF pages of more than 4 GiB");
-        }
-        WriteStripTags(offsets, sizes, stored.StripHeight);
-        if (stored.IsTiled) {
-            for (const int tag : { int(tagRowsPerStrip), int(tagStripOffsets), int(tagStripByteCounts) })
-                fIFD.Remove(tag);
-            fIFD.WriteSingleLong(tagTileWidth, uint32_t(stored.StripWidth));
-            fIFD.WriteSingleLong(tagTileLength, uint32_t(stored.StripHeight));
-            fIFD.WriteMultiLong(tagTileOffsets, offsets);
-            fIFD.WriteMultiLong(tagTileByteCounts, sizes);
-        }
-        fIFD.WriteArrayOfByte(tagJPEGTables, ttUndefined, stored.JPEGTables);
-        for (const int tag : { int(tagPhotometric), int(tagPlanarConfiguration), int(tagYCbCrSubSampling) }) {
-            fIFD.Remove(tag);
-            const std::vector<int64_t> values = directory.ReadArrayIntegers(tag);
-            if (!values.empty())
-                fIFD.WriteMultiShort(tag, std::vector<int>(values.begin(), values.end()));
-        }
-        return true;
-    }
-
     // A stream of its own, in one strip.
     void WriteJPEG()
     {
-        if (CopyStoredPage() || fProgress.Aborted())
-            return;
         TIOParams params;
         params.JPEG_Quality = fParams.TIFF_JPEGQuality;
         params.JPEG_ColorSpace =
@@ -282,17 +199,9 @@ private:
         return inks;
     }
 
-    void WriteMetadata()
+    void WriteLargeData()
     {
-        QByteArray iptc = fParams.IPTC_Info->SaveToStandardBuffer(false);
-        iptc.resize((iptc.size() + 3) / 4 * 4, '\0');
-        fIFD.WriteArrayOfByte(tagIPTC, ttLong, iptc);
-        fIFD.WriteArrayOfByte(tagXMP, ttByte, IEXMPWithComment(fParams));
         fIFD.WriteArrayOfByte(tagICCProfile, ttUndefined, ProfileToWrite());
-        if (fParams.ImagingAnnot_Assigned())
-            fIFD.WriteArrayOfByte(tagImagingAnnot, ttByte, fParams.ImagingAnnot().SaveToStandardBuffer());
-        fIFD.WriteArrayOfByte(IEIOSettings().ObjectsTIFFTag, ttByte, fParams.ZidarUdAnnot->SaveToBuffer());
-        fIFD.WriteArrayOfByte(tagPhotoshopResources, ttByte, fParams.TIFF_PhotoshopImageResources);
         if (fParams.TIFF_PhotoshopImageSourceData && fParams.TIFF_PhotoshopImageSourceData->size() > 0)
             fIFD.WriteStream(
                 fStream, tagPhotoshopSourceData, ttUndefined, *fParams.TIFF_PhotoshopImageSourceData, fProgress);
@@ -317,20 +226,20 @@ private:
     QIODevice& fStream;
     TIOParams& fParams;
     TProgressRec& fProgress;
-    const TIETIFFStoredPage* const fStored;
     TTIFFWriterContext fPage;
     TIETIFFIFDWriter fIFD;
+    std::vector<uint8_t> fSwapped;
 };
 
 } // namespace
 
 void WriteTIFFStream(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress)
 {
-    WriteTIFFPage(stream, bitmap, params, progress, nullptr);
+    WriteTIFFPage(stream, bitmap, params, progress, std::endian::little);
 }
 
-void WriteTIFFPage(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress,
-    const TIETIFFStoredPage* stored)
+void WriteTIFFPage(
+    QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress, std::endian order)
 {
     if (bitmap.IsEmpty() || !Writable.Contains(bitmap.PixelFormat())) {
         progress.AbortUnsupported("TIFF of this pixel format");
@@ -338,19 +247,17 @@ void WriteTIFFPage(QIODevice& stream, const TIEBitmap& bitmap, TIOParams& params
     }
     if (stream.pos() != 0) { // offsets count from the page's own beginning
         TIEMemoryStream file;
-        WriteTIFFPage(file, bitmap, params, progress, stored);
+        WriteTIFFPage(file, bitmap, params, progress, order);
         if (!progress.Aborted())
             IECheckedWrite(stream, file.data().constData(), file.size(), progress);
         return;
     }
-    IECheckedWrite(stream, "II\x2A\0\0\0\0\0", 8, progress);
-    const uint32_t ifd = TPageWriter(stream, bitmap, params, progress, stored).Write();
+    IECheckedWrite(stream, IETIFFHeader(order, 0).constData(), 8, progress);
+    const uint32_t ifd = TPageWriter(stream, bitmap, params, progress, order).Write();
     if (!ifd)
         return;
-    char link[4];
-    IEStoreLE32(link, ifd);
-    if (!stream.seek(4))
+    if (!stream.seek(0))
         IEAbortWriting(stream, progress);
-    IECheckedWrite(stream, link, 4, progress);
+    IECheckedWrite(stream, IETIFFHeader(order, ifd).constData(), 8, progress);
     stream.seek(stream.size());
 }

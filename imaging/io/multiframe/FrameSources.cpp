@@ -108,10 +108,12 @@ public:
 
     std::optional<TIETIFFStoredPage> Stored() const
     {
-        auto file = std::make_unique<QFile>(fOf->fPath);
-        if (fOf->fFileType != ioTIFF || !file->open(QIODevice::ReadOnly) || !fOf->IsUntouched())
+        if (fOf->fFileType != ioTIFF)
             return {};
-        return TIETIFFStoredPage { std::move(file), fNumber };
+        const std::shared_ptr<QFile> copy = fOf->fCopy ? fOf->fCopy->File(true) : nullptr;
+        if (!copy && !fOf->IsUntouched())
+            return {};
+        return TIETIFFStoredPage { copy ? IEPathOfOpenFile(*copy) : fOf->fPath, fNumber };
     }
 
 private:

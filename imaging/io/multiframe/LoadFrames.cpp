@@ -166,10 +166,9 @@ bool TZidarUdMIO::LoadFrames(QIODevice& stream, const QString& fileName, int fil
         }
         if (fAborting)
             break;
-        if (pages && frame.Params->TIFF_Compression == ioTIFF_JPEG) { // untouched, it will be saved as it is stored
-            const std::shared_ptr<TIOParams> record = frame.Params;
-            frame = pages->Frame(i);
-            frame.Params = record;
+        if (pages && fileType == ioTIFF) { // untouched, it will be saved as it is stored
+            addOnDemand(i);
+            continue;
         }
         if (fileType != ioZIP) { // entries have a type and a name of their own
             frame.Params->FileType = fileType;

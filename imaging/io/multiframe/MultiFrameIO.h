@@ -214,6 +214,7 @@ private:
     int TypeToSave(const QString& fileName);
     std::vector<int> FramesToSave(bool selectedOnly) const;
     bool SaveFrames(QIODevice& stream, int fileType, const std::vector<int>& frames);
+    bool CopyStoredPage(TIEFrameWriter& writer, int index, TProgressRec& progress);
     void SaveFrame(
         TIEFrameWriter& writer, int fileType, const std::vector<int>& frames, int number, TProgressRec& progress);
 

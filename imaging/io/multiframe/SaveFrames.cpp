@@ -174,6 +174,7 @@ bool TZidarUdMIO::SaveFrames(QIODevice& stream, int fileType, const std::vector<
         if (IEFormatOf(fileType).HoldsOneOf(iehDelays))
             all.Screen = all.Screen.expandedTo(
                 frame.Source ? frame.Source->ReadSize() : QSize(frame.Bitmap->Width(), frame.Bitmap->Height()));
+        all.IsBigEndian |= frame.Source && frame.Params->TIFF_ByteOrder == ioBigEndian;
     }
     if (fileType == ioTIFF)
         NumberPages(ParamsList(), frames);
@@ -191,12 +192,22 @@ bool TZidarUdMIO::SaveFrames(QIODevice& stream, int fileType, const std::vector<
     });
 }
 
+// One that nobody has decoded to change it.
+bool TZidarUdMIO::CopyStoredPage(TIEFrameWriter& writer, int index, TProgressRec& progress)
+{
+    const std::shared_ptr<const TIEFrameSource> source = IEMBitmap()->Peek(index).Source;
+    auto* const copier = dynamic_cast<TIEStoredPageWriter*>(&writer);
+    const std::optional<TIETIFFStoredPage> stored = copier ? IEStoredPage(source.get()) : std::nullopt;
+    return stored && copier->AddStoredPage(*stored, *source->ReadRecord(), *Params(index), progress);
+}
+
 void TZidarUdMIO::SaveFrame(
     TIEFrameWriter& writer, int fileType, const std::vector<int>& frames, int number, TProgressRec& progress)
 {
     const int index = frames[size_t(number)];
     const std::shared_ptr<TIEBitmap> thumbnail = ThumbnailMadeAnew(*IEMBitmap(), index);
-    const auto stored = thumbnail ? std::nullopt : IEStoredPage(IEMBitmap()->Peek(index).Source.get());
+    if (!thumbnail && (CopyStoredPage(writer, index, progress) || progress.Aborted()))
+        return;
     const std::shared_ptr<TIEBitmap> picture = thumbnail ? thumbnail : IEMBitmap()->Lend(index);
     TIEBitmap& bitmap = *picture;
     if (bitmap.IsEmpty()) {
@@ -217,9 +228,6 @@ void TZidarUdMIO::SaveFrame(
         const std::unique_ptr<TIOParams> record = IETrueRecord(params, *image);
         if (sharesRecord && number == 0 && params.DICOM_Tags_Assigned())
             record->DICOM_Tags() = IETrueDicomTags(params.DICOM_Tags(), *IEMBitmap(), frames);
-        if (auto* const copier = stored ? dynamic_cast<TIEStoredPageWriter*>(&writer) : nullptr)
-            copier->AddStoredPage(*stored, *image, *record, progress);
-        else
-            writer.AddFrame(*image, *record, progress);
+        writer.AddFrame(*image, *record, progress);
     }
 }

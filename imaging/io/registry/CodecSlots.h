@@ -38,6 +38,7 @@ struct TIEFramesToWrite
     int Count;
     int64_t PixelBytes; // of all together
     const TIOParams& Document; // the record of the list's first frame, saved or not; outlives the writer
+    bool IsBigEndian = false; // are those that may be copied
     QSize Screen = {}; // of an animation: as large as its largest frame
 };
 

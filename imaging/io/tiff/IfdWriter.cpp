@@ -45,6 +45,15 @@ TIEFraction IEToFraction(double value)
     return { sign * int64_t(numerator), int64_t(denominator) };
 }
 
+QByteArray IETIFFHeader(std::endian order, uint32_t firstIFD)
+{
+    constexpr uint16_t Version = 42;
+    QByteArray header = order == std::endian::little ? "II" : "MM";
+    IEAppend(header, Version, order);
+    IEAppend(header, firstIFD, order);
+    return header;
+}
+
 bool TIETIFFIFDWriter::Has(int tag) const
 {
     return std::ranges::find(fItems, tag, &TItem::IdTag) != fItems.end();

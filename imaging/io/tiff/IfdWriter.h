@@ -86,6 +86,8 @@ private:
     std::vector<TItem> fItems;
 };
 
+QByteArray IETIFFHeader(std::endian order, uint32_t firstIFD); // of a file, 8 bytes long
+
 // The simplest fraction within 5e-9 of the value (nearer for small values), or the nearest one of 31-bit numbers.
 struct TIEFraction
 {

@@ -142,9 +142,25 @@ bool TTIFFPageWriter::AddPage(const TTIFFDirectory& page)
         return Fail("The pages of camera files can't be changed.");
     uint64_t nextLink = 0;
     const uint64_t position = WriteDirectory(page, nextLink);
+    if (!fError.isEmpty())
+        return false;
     Patch(fLink, position);
     fLink = nextLink;
     return fError.isEmpty();
+}
+
+bool TTIFFPageWriter::AddPageIfMovable(const TTIFFDirectory& page)
+{
+    const int64_t end = fOutput.pos();
+    const uint64_t link = fLink;
+    if (AddPage(page))
+        return true;
+    fOutput.seek(end);
+    fLink = link;
+    fError.clear();
+    fCopied.clear();
+    fTaken.clear();
+    return false;
 }
 
 bool TTIFFPageWriter::AddFile(QIODevice& file)

@@ -18,6 +18,7 @@ public:
     // Error(), when something can't be moved without harm: the output is of no use then.
     bool AddPage(const TTIFFDirectory& page); // the data stays where it is until the last page was added
     bool AddFile(QIODevice& file); // all pages of a file that begins at its position
+    bool AddPageIfMovable(const TTIFFDirectory& page); // else the output is as it was
 
     // What a tag stands for, by itself: its values, the image data or the directories that it points to.
     bool WriteTagData(const TTIFFTag& tag, const TTIFFDirectory& directory);

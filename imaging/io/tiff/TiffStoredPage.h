@@ -1,18 +1,15 @@
-// Where a page lies in a TIFF file that nobody has written into. When it is written unchanged, its coded pixels can be
-// copied; compressing them once more would lose some.
+// Where a page lies in a TIFF file that nobody has written into. While its pixels are unchanged it is copied as it is
+// stored: many kinds of pixels and tags are only understood in part, and compressing once more would lose some.
 #pragma once
 
-#include <QFile>
+#include <QString>
 
-#include <memory>
-
-class TIEBitmap;
 class TIOParams;
 struct TProgressRec;
 
 struct TIETIFFStoredPage
 {
-    std::unique_ptr<QFile> File; // open
+    QString Path; // of an open file
     int Page;
 };
 
@@ -20,8 +17,10 @@ struct TIETIFFStoredPage
 class TIEStoredPageWriter
 {
 public:
-    virtual void AddStoredPage(
-        const TIETIFFStoredPage& stored, const TIEBitmap& bitmap, TIOParams& params, TProgressRec& progress) = 0;
+    // `was` is the record as it is read from the page. False when the pixels have to be written anew: somebody has
+    // chosen other options for them, or the page can't be moved.
+    [[nodiscard]] virtual bool AddStoredPage(
+        const TIETIFFStoredPage& stored, TIOParams& was, TIOParams& params, TProgressRec& progress) = 0;
 
 protected:
     ~TIEStoredPageWriter() = default;

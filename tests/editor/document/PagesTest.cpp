@@ -2,6 +2,7 @@
 #include "controls/dialogs/AviCodecDialog.h"
 #include "imaging/io/params/AnimationLoops.h"
 #include "imaging/io/sources/AviWriter.h"
+#include "imaging/io/tiff/TiffHandler.h"
 #include "imaging/view/Clipboard.h"
 #include "tests/editor/MainFormFixture.h"
 
@@ -226,6 +227,24 @@ TEST_F(Pages, KeepTheirDepthUnlessTheyAreEdited)
     Messages.Answer = "Cancel";
     SaveAs("pasted.tif");
     EXPECT_TRUE(Messages.Texts.value(0).contains("16 bits")) << qPrintable(Messages.Texts.join('|'));
+}
+
+TEST_F(Pages, WhatOnlyAnEditedOneHoldsIsNamedBeforeItIsLost)
+{
+    constexpr int PlaceOnMap = 33922;
+    Open("a.tif", 3);
+    TIETIFFHandler file(Folder.Path("a.tif"));
+    ASSERT_TRUE(file.SetValueRAW(1, PlaceOnMap, ttDouble, 1, QByteArray(8, '1')));
+    ASSERT_TRUE(file.WriteFile(Folder.Path("a.tif")));
+    Frame.OpenImageFile(Folder.Path("a.tif"));
+    for (const bool isItsPage : { false, true }) {
+        Run("Negative1");
+        Messages.Answer = "Cancel";
+        SaveAs("a.tif");
+        EXPECT_EQ(Messages.Texts.join('|').contains("place on the map"), isItsPage);
+        Click("NextFrameButton");
+    }
+    EXPECT_GE(TIETIFFHandler(Folder.Path("a.tif")).FindTag(1, PlaceOnMap), 0);
 }
 
 TEST_F(Pages, AllGetTheCanvasOfTheSelectedOne)

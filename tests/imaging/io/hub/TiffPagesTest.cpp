@@ -5,18 +5,11 @@
 #include "tests/support/Codecs.h"
 #include "tests/support/TiffFiles.h"
 
-#include <QFile>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
 
 namespace {
-
-QByteArray Content(const QString& path)
-{
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-}
 
 TIEBitmap PageOf(const QString& path, int page)
 {
@@ -59,7 +52,7 @@ TEST_P(ImagesAsPages, LeaveTheOthersAsTheyAre)
     EXPECT_EQ(CountDifferent(PageOf(path, 1), Rainbow(30, 20)), 0);
 }
 
-TEST(ImagesAsPagesOfFiles, RefuseWhatWouldHarmTheFile)
+TEST(ImagesAsPagesOfFiles, MayBeDeepInEitherByteOrder)
 {
     const QTemporaryDir folder;
     const QString path = folder.filePath("pages.tif");
@@ -67,9 +60,8 @@ TEST(ImagesAsPagesOfFiles, RefuseWhatWouldHarmTheFile)
     ASSERT_TRUE(IEReplaceFile(path, file));
     TZidarUdIO io;
     *io.IEBitmap() = Rainbow(5, 5);
-    ASSERT_TRUE(io.IEBitmap()->SetPixelFormat(ie48RGB)); // samples of two bytes are stored in the other order
-    EXPECT_EQ(io.InsertToFileTIFF(path), 0);
-    EXPECT_FALSE(io.Error().isEmpty());
-    EXPECT_EQ(Content(path), file);
+    ASSERT_TRUE(io.IEBitmap()->SetPixelFormat(ie48RGB));
+    EXPECT_EQ(io.InsertToFileTIFF(path), 3) << io.Error().toStdString();
+    EXPECT_EQ(CountDifferent(PageOf(path, 0), Rainbow(5, 5)), 0);
     EXPECT_EQ(io.InsertToFileTIFF(folder.filePath("missing.tif")), 0);
 }

@@ -3,6 +3,7 @@
 #include "imaging/io/settings/IOSettings.h"
 #include "imaging/io/tiff/IfdWriter.h"
 #include "imaging/io/tiff/TagsHandler.h"
+#include "imaging/io/tiff/TiffHandler.h"
 #include "imaging/processing/engine/Proc.h"
 #include "platform/SafeFile.h"
 #include "platform/Streams.h"
@@ -220,6 +221,73 @@ TEST(MultiFrameIO, SmallerPicturesFillTheScreenOfAnAnimation)
     EXPECT_FALSE(frame.HasAlphaChannel(true));
     EXPECT_EQ(frame.GetPixels(2, 1), Red);
     EXPECT_EQ(frame.GetPixels(3, 1), TRGB({ 255, 255, 255 }));
+}
+
+class StoredPages : public ::testing::TestWithParam<TTiffLayout>
+{
+protected:
+    StoredPages() { IO.LoadsOnDemand = true; }
+
+    const QTemporaryDir Folder;
+    const QString Path = Folder.filePath("pages.tif");
+    TIEMultiBitmap Pages;
+    TZidarUdMIO IO { Pages };
+};
+INSTANTIATE_TEST_SUITE_P(Layouts, StoredPages,
+    ::testing::Values(TTiffLayout { std::endian::little, false }, TTiffLayout { std::endian::big, false },
+        TTiffLayout { std::endian::little, true }, TTiffLayout { std::endian::big, true }));
+
+TEST_P(StoredPages, StayAsTheyAreWhenOthersMoveAndJoin)
+{
+    const QByteArray file = MakeTiff(GetParam(), 3);
+    ASSERT_TRUE(IEReplaceFile(Path, file) && IO.LoadFromFile(Path));
+    Pages.Move(2, 0);
+    std::unique_ptr<TIEBitmap> deep = Picture(Green);
+    ASSERT_TRUE(deep->SetPixelFormat(ie48RGB));
+    Pages.Insert(1, std::move(deep));
+    for (int time = 0; time < 2; ++time) {
+        ASSERT_TRUE(IO.SaveToFile(Path)) << qPrintable(IO.Error());
+        TZidarUdIO added;
+        added.Params().SetImageIndex(1);
+        ASSERT_TRUE(added.LoadFromFile(Path));
+        EXPECT_EQ(added.IEBitmap()->GetPixels(2, 2), Green);
+
+        TIETIFFHandler saved(Path);
+        ASSERT_TRUE(saved.DeletePage(1));
+        for (int page = 0; page < saved.PageCount(); ++page)
+            saved.DeleteTag(page, saved.FindTag(page, 297)); // its number
+        TIEMemoryStream others;
+        ASSERT_TRUE(saved.WriteStream(others));
+        EXPECT_EQ(DescribeTiff(others.data()), DescribeTiff(file, { 2, 0, 1 }));
+    }
+}
+
+TEST_P(StoredPages, KeepLevelsThatNoBitmapHoldsUnlessSomebodyWantsFewer)
+{
+    TTiffMaker maker(GetParam());
+    const QByteArray levels = maker.Numbers(ttLong, { 0xC3FA0000, 0x44960000 }).Data; // -500 and 1200
+    for (const int kind : { 3, 1 }) { // fractions, and whole numbers of 8 bits
+        TTiffMaker::TTags tags = MakeTiffImage(maker, (levels + levels).repeated(kind == 3 ? 4 : 1));
+        if (kind == 3) {
+            tags[TiffTags::Width] = tags[TiffTags::RowsPerStrip] = maker.Numbers(ttShort, { 2 });
+            tags[TiffTags::BitsPerSample] = maker.Numbers(ttShort, { 32 });
+            tags[339] = maker.Numbers(ttShort, { 3 });
+        }
+        maker.PutPage(tags);
+    }
+    ASSERT_TRUE(IEReplaceFile(Path, maker.File()) && IO.LoadFromFile(Path));
+    for (const TIOTIFFCompression way : { ioTIFF_ZIP, ioTIFF_JPEG }) {
+        for (const int page : { 0, 1 })
+            IO.Params(page)->TIFF_Compression = way;
+        const QString copy = Folder.filePath("copy.tif");
+        ASSERT_TRUE(IO.SaveToFile(copy)) << qPrintable(IO.Error());
+        EXPECT_EQ(Content(copy).contains(levels), way == ioTIFF_ZIP);
+        EXPECT_EQ(TIOParams(copy).TIFF_Compression, way == ioTIFF_ZIP ? ioTIFF_UNCOMPRESSED : way);
+        TIOParams second;
+        second.SetImageIndex(1);
+        EXPECT_TRUE(second.Read(copy));
+        EXPECT_EQ(second.TIFF_Compression, way);
+    }
 }
 
 TEST(MultiFrameIO, FramesOfALongAnimationAreReadWhenTheyAreWanted)
