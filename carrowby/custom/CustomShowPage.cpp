@@ -7,7 +7,6 @@
 #include "controls/widgets/EntryList.h"
 #include "platform/SettingsFolders.h"
 #include "suite/favorites/ImageList.h"
-#include "suite/launch/CustomShows.h"
 #include "suite/launch/PathList.h"
 
 #include <QBoxLayout>
@@ -36,6 +35,7 @@ TCustomShowPage::TCustomShowPage(TCommands& commands, TCarrowbyOptions& options,
     fEntryList->installEventFilter(this);
     connect(fEntryList, &TEntryList::Changed, &commands, &TCommands::UpdateSoon);
     WatchFoldersOf(*fEntryList);
+    connect(fEntryList, &TEntryList::Changed, this, [this] { fKeeper.Watch(); });
     connect(&MovedFiles(), &TMovedFiles::Moved, this, &TCustomShowPage::FollowFiles);
     AddCommands(commands);
     MakeLayout(commands);
@@ -210,16 +210,8 @@ void TCustomShowPage::Store()
 void TCustomShowPage::FollowFiles(const TFileMoves& moves)
 {
     fEntryList->Rewrite(FollowedEntries(Entries(), moves));
-    QStringList followed = FollowedEntries(fStored, moves);
-    followed.removeAll(QString());
-    if (followed == fStored)
-        return;
-    RunGuarded(window(), tr("Custom Show"), [&] {
-        for (const QString& list : { CustomShowList, FoundCustomShowList, KeptCustomShowList })
-            if (HoldsEntries(list, fStored))
-                WriteUnicodePathList(SettingsFile(list), followed);
-    });
-    fStored = followed;
+    fStored = FollowedShow(fStored, moves);
+    RunGuarded(window(), tr("Custom Show"), [&] { fKeeper.Follow(moves); });
 }
 
 // Neither applies nor stores the list.

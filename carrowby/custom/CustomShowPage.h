@@ -3,7 +3,7 @@
 #pragma once
 
 #include "controls/commands/Commands.h"
-#include "controls/commands/MovedFiles.h"
+#include "suite/launch/CustomShows.h"
 
 #include <QWidget>
 
@@ -60,5 +60,6 @@ private:
     QStringList fStored; // what was last read from the settings folder or written there
     QStringList fSaved; // the same of the user's own files
     int fMarked = 0; // and not stored
+    TShowKeeper fKeeper; // of all that lies there
     bool fReplaced = false; // since the editor was opened
 };

@@ -6,7 +6,7 @@
 #include "carrowby/desktop/ScreenSaver.h"
 #include "carrowby/player/TransitionPlayer.h"
 #include "carrowby/window/WindowModes.h"
-#include "suite/application/Program.h"
+#include "suite/program/Program.h"
 
 class QLabel;
 class QSystemTrayIcon;

@@ -251,8 +251,10 @@ void TMovedFiles::TellNow()
     const auto end = qScopeGuard([this] { fIsTelling = false; });
     if (!moves.isEmpty())
         Q_EMIT Moved(moves);
-    if (!forOthers.isEmpty())
-        TellOthers(forOthers);
+    if (forOthers.isEmpty())
+        return;
+    Q_EMIT MovedHere(forOthers);
+    TellOthers(forOthers);
 }
 
 // Never waits for them: what a socket can't take yet follows later.

@@ -47,6 +47,7 @@ public:
 
 Q_SIGNALS:
     void Moved(const TFileMoves& moves); // on the window thread
+    void MovedHere(const TFileMoves& moves); // the same, but only what this program does itself
     void CommandBegins(); // lists take in what the system has told of their folders
 
 private:

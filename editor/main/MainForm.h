@@ -2,7 +2,7 @@
 #pragma once
 
 #include "editor/document/Frame.h"
-#include "suite/application/Program.h"
+#include "suite/program/Program.h"
 
 class THandOver;
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "controls/commands/Commands.h"
-#include "suite/application/Program.h"
+#include "suite/program/Program.h"
 
 class TKestraneForm : public TProgramForm
 {

@@ -3,7 +3,7 @@
 
 #include "controls/files/disk/FolderWatch.h"
 #include "panoptra/screens/ScreenWindows.h"
-#include "suite/application/Program.h"
+#include "suite/program/Program.h"
 
 class TImageList;
 class TThumbnailPane;

@@ -3,7 +3,7 @@
 
 #include "controls/commands/Commands.h"
 #include "search/results/SearchRun.h"
-#include "suite/application/Program.h"
+#include "suite/program/Program.h"
 
 class QProgressBar;
 class QPushButton;

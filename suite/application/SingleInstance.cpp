@@ -61,8 +61,10 @@ TSingleInstance::~TSingleInstance()
 }
 
 // The system lets go of the lock when its holder ends, however it ends.
-bool TSingleInstance::Lock()
+bool TSingleInstance::IsFirst()
 {
+    if (fLock >= 0)
+        return true;
     const int file =
         fFile.isEmpty() ? -1 : open(QFile::encodeName(fFile + ".lock").constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
     if (file < 0)
@@ -78,7 +80,7 @@ bool TSingleInstance::Lock()
 bool TSingleInstance::CheckPreviousInstance(const QStringList& arguments)
 {
     QDeadlineTimer patience(PatienceWithFirst);
-    while (!Lock()) {
+    while (!IsFirst()) {
         if (patience.hasExpired())
             return true; // it hangs: better two windows than none
         if (HandOver(fFile, arguments, patience))

@@ -19,6 +19,7 @@ public:
     // False: another instance has taken the arguments, and this one must end. An instance that has crashed or is
     // ending takes nothing; then this one becomes the first.
     bool CheckPreviousInstance(const QStringList& arguments);
+    bool IsFirst(); // and stays it; others aren't listened to
     // Nothing is taken from other starts: they wait, and become the first when this program ends.
     void Hold(bool on) { fHolds = on; }
     void Release(); // from now on, another start is a first one
@@ -28,7 +29,6 @@ Q_SIGNALS:
     void OtherStartWaits(); // since this one holds
 
 private:
-    bool Lock();
     void Listen();
     bool Holds() const;
     void TakeConnections();

@@ -3,7 +3,9 @@
 // reason.
 #pragma once
 
-#include <QStringList>
+#include "controls/commands/KeptNames.h"
+#include "controls/commands/MovedFiles.h"
+#include "suite/application/SingleInstance.h"
 
 // In the settings folder.
 inline const QString CustomShowList = QStringLiteral("CustomShow.txt"); // shown at the next start
@@ -19,3 +21,19 @@ void KeepCustomShow(); // the same, but it also stays where it is
 void ForgetCustomShow(const QStringList& entries); // a kept one, or all of them together
 
 bool HoldsEntries(const QString& list, const QStringList& entries); // and no others
+
+QStringList FollowedShow(const QStringList& entries, const TFileMoves& moves); // without pictures that were replaced
+
+// Has all of these follow their pictures, whatever is shown. Each move counts once, or names that were exchanged would
+// be so again: while a Carrowby runs, it follows whoever renames, else each program what it renames itself.
+class TShowKeeper
+{
+public:
+    void Follow(const TFileMoves& moves); // unless another one does
+    void Watch(); // what other programs rename
+
+private:
+    TSingleInstance fPlace { "CustomShows" };
+    const bool fIsFirst = fPlace.IsFirst();
+    TKeptNames fNames;
+};

@@ -625,6 +625,26 @@ TEST_F(Carrowby, TheShowFollowsRenamedFiles)
         Entry('y', "|1|2|3|4|Hours|clRed|5|clRed|\n") + Entry('x'));
 }
 
+TEST_F(Carrowby, AKeptShowFollowsItsPicturesWhileAnotherIsShown)
+{
+    Write("abc");
+    const QString settings = "|1|2|3|4|Hours|clRed|5|clRed|";
+    HandOverCustomShow({ Entry('b') });
+    HandOverCustomShow({ Entry('b', settings), Entry('a') });
+    HandOverFoundImages({ Entry('c') });
+    const auto exchange = [&](char one, char other) {
+        for (const auto& [from, to] : { std::pair(one, 'x'), { other, one }, { 'x', other } }) {
+            QDir().rename(Entry(from), Entry(to));
+            MovedFiles().Tell({ { Entry(from), Entry(to) } });
+        }
+    };
+    Open();
+    exchange('a', 'b');
+    EXPECT_EQ(ReadPathList(SettingsFile(KeptCustomShowList)),
+        (QStringList { Entry('a', settings), Entry('b'), QString(), Entry('a') }));
+    EXPECT_EQ(ReadPathList(SettingsFile(CustomShowList)), QStringList(Entry('c')));
+}
+
 TEST_F(Carrowby, TheShowGoesOnInItsFolderUnderAnotherName)
 {
     Write("abc");

@@ -74,6 +74,17 @@ TEST_F(Launch, AShowThatCannotBeReadForTheMomentIsNotTakenForNone)
     EXPECT_EQ(ReadPathList(SettingsFile(KeptCustomShowList)), own);
 }
 
+TEST_F(Launch, OneProgramAtATimeFollowsThePicturesOfShows)
+{
+    HandOverCustomShow({ "/trip/a.png", "/b.png" });
+    const auto stored = [] { return ReadPathList(SettingsFile(CustomShowList)); };
+    TShowKeeper carrowby;
+    TShowKeeper().Follow({ { "/b.png", "/c.png" } });
+    EXPECT_EQ(stored().last(), "/b.png");
+    carrowby.Follow({ { "/b.png", "/c.png" }, { "/trip", "/tour" } });
+    EXPECT_EQ(stored(), QStringList({ "/tour/a.png", "/c.png" }));
+}
+
 TEST_F(Launch, CarrowbyGetsTheFolderAsItsOptionSays)
 {
     Install("Carrowby");

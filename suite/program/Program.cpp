@@ -1,4 +1,4 @@
-#include "suite/application/Program.h"
+#include "suite/program/Program.h"
 
 #include "controls/commands/Attention.h"
 #include "controls/commands/InnerLoop.h"
@@ -15,6 +15,7 @@
 #include "suite/application/SingleInstance.h"
 #include "suite/application/Styles.h"
 #include "suite/application/SuiteApplication.h"
+#include "suite/launch/CustomShows.h"
 #include "suite/settings/SettingsSwap.h"
 
 #include <QCloseEvent>
@@ -72,6 +73,9 @@ int RunForm(TSuiteApplication& application, const TProgram& program, const std::
         QCoreApplication::sendEvent(form.get(), &close);
     });
     QObject::connect(form.get(), &TProgramForm::MustWait, &application, [&application] { application.EndSoon(); });
+    QObject::connect(&MovedFiles(), &TMovedFiles::MovedHere, form.get(), [&form](const TFileMoves& moves) {
+        RunGuarded(form.get(), QObject::tr("Custom Show"), [&] { TShowKeeper().Follow(moves); });
+    });
     QObject::connect( // with whatever other windows are open
         form.get(), &TProgramForm::Ended, &application, [] { QCoreApplication::exit(); }, Qt::QueuedConnection);
     form->Start(application.Arguments());
