@@ -59,6 +59,11 @@ void SortResults(TFileEntries& files, TFileOrder order, const std::atomic<bool>&
     std::ranges::transform(keys, files.begin(), [](TFile& file) { return std::move(file.Entry); });
 }
 
+QString FolderOf(const QString& path)
+{
+    return path.first(std::max<qsizetype>(path.lastIndexOf(u'/'), 0));
+}
+
 } // namespace
 
 TFileEntry EntryOf(const TFindData& file, const QString& folder)
@@ -104,14 +109,31 @@ void TResultModel::FollowFolders(const TFileMoves& moves, const QSet<QString>& g
     const QStringList before = folders.keys(), now = NewPaths(before, moves);
     for (qsizetype i = 0; i < before.size(); ++i)
         folders[before[i]] = now[i].isEmpty() ? before[i] : now[i];
-    TFileChanges changes;
+    QSet<QString> sources; // of single files
+    for (const TFileMove& move : moves)
+        sources += FolderOf(move.From);
+    TFileEntries concerned;
+    QStringList paths;
     for (const TFileEntryPointer& entry : Entries())
-        if (const QString& folder = folders[entry->Folder]; folder != entry->Folder || gone.contains(folder)) {
-            TFileEntry followed = *entry;
-            followed.Folder = folder;
-            followed.IsReplaced = true;
-            changes.Changed.push_back({ entry, std::make_shared<TFileEntry>(std::move(followed)) });
+        if (const QString& folder = folders[entry->Folder];
+            folder != entry->Folder || gone.contains(folder) || sources.contains(entry->Folder)) {
+            concerned.push_back(entry);
+            paths += entry->Path();
         }
+    paths = NewPaths(paths, moves);
+    TFileChanges changes;
+    for (size_t i = 0; i < concerned.size(); ++i) {
+        const TFileEntry& was = *concerned[i];
+        const QString path =
+            paths[qsizetype(i)].isEmpty() ? folders[was.Folder] + u'/' + was.Name : paths[qsizetype(i)];
+        if (path == was.Path() && !gone.contains(was.Folder))
+            continue;
+        TFileEntry followed = was;
+        followed.Folder = FolderOf(path);
+        followed.Name = path.sliced(followed.Folder.size() + 1);
+        followed.IsReplaced = true;
+        changes.Changed.push_back({ concerned[i], std::make_shared<TFileEntry>(std::move(followed)) });
+    }
     Apply(std::move(changes));
 }
 

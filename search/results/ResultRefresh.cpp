@@ -2,6 +2,8 @@
 
 #include <QFile>
 
+#include <dirent.h>
+
 namespace {
 
 constexpr int BurstTime = 250; // milliseconds in which changes count as one
@@ -13,6 +15,25 @@ bool WasSearched(const QString& folder, const TTargetPaths& targets)
         return path.startsWith(target.Folder) && target.ReportsLevel(level)
             && (level == 1 || target.WalksBelow(level - 1));
     });
+}
+
+// What gets another name right after its folder isn't told of, since nobody watches that under its own new name yet.
+QStringList Renamed(const QString& folder, const TFileEntries& listed, const TFileEntries& found)
+{
+    QSet<quint64> missing;
+    for (const TFileEntryPointer& was : listed)
+        missing += was->Id.Number;
+    for (const TFileEntryPointer& file : found)
+        missing.remove(file->Id.Number);
+    DIR* const items = missing.isEmpty() ? nullptr : opendir(QFile::encodeName(folder + u'/').constData());
+    if (!items)
+        return {};
+    QStringList paths;
+    while (const dirent* item = readdir(items))
+        if (missing.contains(item->d_ino))
+            paths += folder + u'/' + QFile::decodeName(item->d_name);
+    closedir(items);
+    return paths;
 }
 
 // A result stays one as long as its file is there, perhaps under another name. Another file that has its name now isn't
@@ -27,10 +48,14 @@ TFileEntries StillThere(const QString& folder, const TFileEntries& listed, const
         paths.removeDuplicates();
     }
     TFileEntries files;
-    for (const QString& path : std::as_const(paths))
-        if (const qsizetype slash = path.lastIndexOf(u'/'); slash >= 0 && path.first(slash) == folder)
-            if (TFindData now { path.sliced(slash + 1), QFile::encodeName(path) }; ReadFindData(now))
-                files.push_back(std::make_shared<TFileEntry>(EntryOf(now, folder)));
+    const auto add = [&](const QStringList& found) {
+        for (const QString& path : found)
+            if (const qsizetype slash = path.lastIndexOf(u'/'); slash >= 0 && path.first(slash) == folder)
+                if (TFindData now { path.sliced(slash + 1), QFile::encodeName(path) }; ReadFindData(now))
+                    files.push_back(std::make_shared<TFileEntry>(EntryOf(now, folder)));
+    };
+    add(paths);
+    add(Renamed(folder, listed, files));
     const TFileEntries others = CompareFiles(listed, files).Added;
     std::erase_if(files, [&](const auto& file) { return std::ranges::find(others, file) != others.end(); });
     return files;
@@ -72,7 +97,7 @@ void TResultRefresh::Start(
     for (const TTargetPath& target : request.Criteria.Files.TargetPaths().Items)
         searched += target.Folder.chopped(1);
     fNames.Set(searched);
-    fMoves = fFolderMoves = MovedFiles().Count();
+    fMoves = MovedFiles().Count();
     fWatches = std::move(watches);
     fWatches->Listen([this] { NoteChanges(); });
     FBackgroundUpdatedPaths = changed;
@@ -104,12 +129,13 @@ void TResultRefresh::NoteChanges()
         fBurst.start();
 }
 
+// With the files in them: their names may have changed before or since.
 void TResultRefresh::FollowFolders()
 {
     if (fGone.isEmpty())
         return;
-    const TFileMoves moves = MovedFiles().Since(fFolderMoves);
-    fFolderMoves += moves.size();
+    const TFileMoves moves = MovedFiles().Since(fMoves);
+    fMoves += moves.size();
     fResults.FollowFolders(moves, fGone);
     const QSet<QString> before = std::exchange(fGone, {}) + FBackgroundUpdatedPaths; // also those in the gone ones
     for (const QString& folder : NewPaths(before.values(), moves))
@@ -154,12 +180,16 @@ void TResultRefresh::RefreshUpdatedPaths(bool findNew)
             return all;
         },
         [this, findNew, followed = fMoves + moves.size()](TFileChanges changes) {
-            fMoves = followed;
             const QSet<QString> done = std::exchange(fUnderWay, {});
             if (!findNew)
                 FBackgroundUpdatedPaths += done;
             NoteChanges(); // what has been seen there has been told by now
+            if (fGone.isEmpty()) {
+                fMoves = followed;
+                return fResults.Apply(std::move(changes));
+            }
+            FBackgroundUpdatedPaths += done; // the files were looked for in folders that have moved since
             FollowFolders();
-            fResults.Apply(std::move(changes));
+            NoteChanges();
         });
 }

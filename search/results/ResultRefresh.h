@@ -26,7 +26,7 @@ private:
     TKeptNames fNames; // of the searched folders
     std::shared_ptr<TWatchedFolders> fWatches;
     QSet<QString> FBackgroundUpdatedPaths, fUnderWay, fGone;
-    qint64 fMoves = 0, fFolderMoves = 0; // that the results have followed
+    qint64 fMoves = 0; // that the results have followed
     QTimer fBurst;
     TBackgroundWork fWork, fClosing;
 };

@@ -257,6 +257,24 @@ TEST_F(Search, ResultsGoWithTheirFolder)
     ExpectSoon("sub/b.jpg trip/b.jpg");
 }
 
+TEST_F(Search, ResultsGoWithFilesAndFoldersThatAreRenamedAtOnce)
+{
+    for (const char* name : { "sub/a.jpg", "sub/b.jpg", "sub/c.txt" })
+        Put(name);
+    EXPECT_EQ(Find(), "sub/a.jpg sub/b.jpg");
+    List().SelectPath(Root + "/sub/a.jpg");
+    const auto rename = [this](const char* from, const char* to) { ASSERT_TRUE(QDir(Root).rename(from, to)); };
+    rename("sub/b.jpg", "sub/b.txt"); // which the search wouldn't find
+    rename("sub/a.jpg", "sub/b.jpg");
+    rename("sub", "trip");
+    ExpectSoon("trip/b.jpg trip/b.txt");
+    EXPECT_EQ(List().SelectedPath(), Root + "/trip/b.jpg");
+    rename("trip", "sub");
+    rename("sub/b.txt", "sub/a.txt");
+    ExpectSoon("sub/a.txt sub/b.jpg");
+    EXPECT_EQ(List().SelectedPath(), Root + "/sub/b.jpg");
+}
+
 TEST(TypedDate, IsReadAsEveryLanguageShowsIt)
 {
     const QLocale before;
