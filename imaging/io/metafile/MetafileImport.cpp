@@ -39,11 +39,14 @@ QSize WithLongestSide(QSize size, int limit)
         : QSize(Proportional(size.width(), limit, longer), Proportional(size.height(), limit, longer));
 }
 
-QSize Limited(QSize size)
+// The canvas and the picture that is made of it leave a third of the memory to the bitmaps in the drawing.
+QSize Limited(QSize size, const TProgressRec& progress)
 {
+    constexpr double BytesOfPixel = 8;
     const TIEIOSettings& settings = IEIOSettings();
-    const double excess =
-        double(size.width()) * size.height() / double(std::max<int64_t>(settings.MaxImageEMFMatrixSize, 1));
+    const double most =
+        std::min(double(settings.MaxImageEMFMatrixSize), IEDecodableBytes(progress) * 2 / 3 / BytesOfPixel);
+    const double excess = double(size.width()) * size.height() / std::max(most, 1.0);
     if (excess > 1)
         size = QSize(IETrunc(size.width() / std::sqrt(excess)), IETrunc(size.height() / std::sqrt(excess)))
                    .expandedTo({ 1, 1 });
@@ -145,15 +148,12 @@ void IEImportMetafile(const TIEMetafile& metafile, const TIEMetafileImport& impo
 {
     if (!IEDescribeMetafile(metafile, params, progress))
         return;
-    const QSize size = Limited(WantedSize(metafile, import.Width, import.Height, import.MaintainAR));
+    const QSize size = Limited(WantedSize(metafile, import.Width, import.Height, import.MaintainAR), progress);
     SetSize(params, size);
     TIEBitmap work;
-    if (!IEAllocateDecoded(work, size.width(), size.height(), ie32RGB, progress, import.WithAlpha))
+    if (!IEAllocateDecoded(work, size.width(), size.height(), ie32RGB, progress)
+        || !IEAllocateDecoded(bitmap, size.width(), size.height(), ie24RGB, progress, import.WithAlpha))
         return;
-    if (!bitmap.Allocate(size.width(), size.height(), ie24RGB)) {
-        progress.AbortNoMemory();
-        return;
-    }
     const QRgb background = BackgroundOf(import);
     const bool hasSmoothAlpha = import.WithAlpha && import.Smooth;
     if (!hasSmoothAlpha) {

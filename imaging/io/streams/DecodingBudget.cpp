@@ -90,6 +90,11 @@ bool IEClaimDecoded(double bytes, const TProgressRec& progress)
         iefkOverBudget);
 }
 
+double IEDecodableBytes(const TProgressRec& progress)
+{
+    return double(progress.Budget ? progress.Budget->Left() : TIEDecodingBudget(0).Left());
+}
+
 bool IEClaimWork(double work, const TProgressRec& progress)
 {
     TIEDecodingBudget ofEmptyFile(0);

@@ -42,6 +42,8 @@ private:
 [[nodiscard]] bool IEClaimDecoded(double bytes, const TProgressRec& progress);
 [[nodiscard]] bool IEClaimDecoded(int64_t width, int64_t height, int bitsPerPixel, const TProgressRec& progress);
 
+double IEDecodableBytes(const TProgressRec& progress); // that may still be claimed
+
 // The same for what takes no memory but time, as painting does: units of about 4 ns, which follow from the same
 // settings, however little memory the machine has. A small file gets some seconds.
 [[nodiscard]] bool IEClaimWork(double work, const TProgressRec& progress);

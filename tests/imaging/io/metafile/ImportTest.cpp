@@ -63,6 +63,16 @@ TEST_F(MetafileImport, GivesTheSizeAskedForWithinTheLimits)
     EXPECT_EQ(Size(), QSize(1000, 1));
 }
 
+TEST_F(MetafileImport, ADrawingIsMadeNoLargerThanItsFileAccountsFor)
+{
+    constexpr int64_t Budget = 3 << 20;
+    const auto base = WithSetting(IEIOSettings().DecodingBudgetBase, Budget);
+    const auto each = WithSetting(IEIOSettings().DecodingBudgetPerByte, 0);
+    ASSERT_TRUE(IO.LoadFromFile(Saved(Drawing(5000, 5000)))) << qPrintable(IO.Error());
+    EXPECT_GT(Size().width(), 400);
+    EXPECT_LT(int64_t(Size().width()) * Size().height() * 7, Budget);
+}
+
 TEST_F(MetafileImport, StreamsAreAlwaysScaledAndFilesWhenAsked)
 {
     IO.Params().LoadToWidth = 100;

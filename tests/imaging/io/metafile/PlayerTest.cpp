@@ -243,7 +243,6 @@ TEST(MetafilePlayer, FailuresSayWhy)
 
     const auto base = WithSetting(IEIOSettings().DecodingBudgetBase, 1 << 20);
     const auto perByte = WithSetting(IEIOSettings().DecodingBudgetPerByte, 0);
-    EXPECT_EQ(failure(Emf(4000, 4000, {})), iefkOverBudget);
     EXPECT_EQ(failure(Emf(400, 400, QList<TNumbers>(1000, { 43, 0, 0, 400, 400 }))), iefkOverBudget);
 }
 
