@@ -1,8 +1,14 @@
 #include "controls/commands/SelectedFiles.h"
 
+#include "controls/files/disk/Volumes.h"
 #include "imaging/io/registry/FileFormats.h"
 
 #include <QFileInfo>
+
+static QString NameOf(const QString& path)
+{
+    return path.sliced(path.lastIndexOf(u'/') + 1);
+}
 
 QList<TFile> TSelectedFiles::SelectedFiles() const
 {
@@ -28,11 +34,12 @@ QString TSelectedFiles::ShownFolder() const
 
 bool TSelectedFiles::IsImageSelected() const
 {
-    return IsKnownImageFormat(SelectedPath());
+    const QString path = SelectedPath();
+    return IsKnownImageFormat(NameOf(path)) || (VolumeAnswers(path) && IEIsUnnamedDICOM(path));
 }
 
 bool TSelectedFiles::IsVideoSelected() const
 {
-    const QString path = SelectedPath();
-    return !IsImageSelected() && (IsKnownImageFormat(path, true) || path.endsWith(".mpe", Qt::CaseInsensitive));
+    const QString name = NameOf(SelectedPath());
+    return !IsKnownImageFormat(name) && (IsKnownImageFormat(name, true) || name.endsWith(".mpe", Qt::CaseInsensitive));
 }

@@ -5,6 +5,7 @@
 #include "controls/files/disk/FileOrder.h"
 #include "controls/widgets/EntryList.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/io/registry/FileFormats.h"
 #include "platform/Failure.h"
 #include "suite/application/Extensions.h"
 #include "suite/launch/ListFiles.h"
@@ -49,7 +50,11 @@ QStringList CreateImageList(const QString& folder)
         Fail(QObject::tr("Can't read %1").arg(folder));
     QStringList extensions = ImageExtensions() + QStringList("IEN");
     extensions.removeOne("PDF"); // its text would become pixels
-    QStringList paths = directory.entryList(PatternsOf(extensions, u';').split(u';'), QDir::Files, QDir::Unsorted);
+    QStringList paths = directory.entryList(QDir::Files, QDir::Unsorted);
+    paths.removeIf([&](const QString& name) {
+        return !extensions.contains(IEExtractFileExt(name).mid(1), Qt::CaseInsensitive)
+            && !IEIsUnnamedDICOM(directory.absoluteFilePath(name));
+    });
     std::ranges::sort(paths, MakeNameCollator());
     for (QString& name : paths)
         name = directory.absoluteFilePath(name);

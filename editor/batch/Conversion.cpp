@@ -14,6 +14,7 @@
 #include "platform/Failure.h"
 #include "platform/SafeFile.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QSet>
 
@@ -76,7 +77,8 @@ int LargestSizeIn(const QString& icon)
 // What has the wanted format keeps its name beside itself, as photo.JPG or photo.jpeg.
 QString NameOfTarget(const QFileInfo& source, const QDir& folder, const QString& extension)
 {
-    const QString name = source.fileName(), own = IEExtractFileExt(name);
+    const QString name = source.fileName();
+    const QString own = IEIsUnnamedDICOM(source.absoluteFilePath()) ? QString() : IEExtractFileExt(name);
     const bool staysThere = folder.canonicalPath() == source.dir().canonicalPath();
     return staysThere && IEFileTypeToSave(own) == IEFileTypeToSave(extension) ? name
                                                                               : name.chopped(own.size()) + extension;

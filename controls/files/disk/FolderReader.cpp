@@ -1,8 +1,10 @@
 #include "controls/files/disk/FolderReader.h"
 
 #include "controls/files/disk/FileTypes.h"
+#include "imaging/io/registry/FileFormats.h"
 
 #include <QElapsedTimer>
+#include <QFile>
 #include <QScopeGuard>
 
 #include <dirent.h>
@@ -109,6 +111,7 @@ private:
             fFilesSize += entry.Size;
             ++fObjectCount;
         }
+        entry.Folder = path;
         if (!IsWanted(entry))
             return;
         if (entry.Name.contains(QChar::ReplacementCharacter) && QFile::encodeName(entry.Name) != name) {
@@ -116,7 +119,6 @@ private:
             entry.IsBroken = true;
         }
         entry.HasSubfolders = entry.IsFolder && fRequest.AskSubfolders && HasSubfolders(folder, name, facts.stx_nlink);
-        entry.Folder = path;
         entry.Modified = Milliseconds(facts.stx_mtime);
         entry.Created = facts.stx_mask & STATX_BTIME ? Milliseconds(facts.stx_btime) : 0;
         entry.Type = &FileTypeOf(entry.Name, entry.IsFolder);
@@ -130,7 +132,10 @@ private:
 
     bool IsWanted(const TFileEntry& entry) const
     {
-        return entry.IsFolder ? fRequest.Folders : fRequest.NonFolders && fRequest.Filter.Allows(entry.Name);
+        const TFileFilter& filter = fRequest.Filter;
+        if (entry.IsFolder || !fRequest.NonFolders)
+            return entry.IsFolder && fRequest.Folders;
+        return filter.Allows(entry.Name) || (filter.Allows(entry.Name + ".dcm") && IEIsUnnamedDICOM(entry.Path()));
     }
 
     void DeliverInTime()

@@ -3,6 +3,8 @@
 #include "imaging/io/registry/Formats.h"
 #include "imaging/io/settings/IOSettings.h"
 
+#include <QFileInfo>
+
 void IERegisterCodecs(TIEFileFormats& formats); // written by the build: calls every codec's function
 
 QStringList TIEFileFormatInfo::ExtensionList() const
@@ -215,6 +217,16 @@ bool IsKnownImageFormat(const QString& fileName, bool includeVideo)
     const QString extension = IEExtractFileExt(fileName);
     const TIEFileFormatInfo* format = IEFileFormatInfoOfExt(extension);
     if (!format || format->FileType == ioAVI)
-        return includeVideo && IEMatchesPatterns(extension, videos);
+        return (includeVideo && IEMatchesPatterns(extension, videos)) || IEIsUnnamedDICOM(fileName);
     return format->CanRead() && format->FileType != ioZIP;
+}
+
+bool IEIsUnnamedDICOM(const QString& path)
+{
+    constexpr qint64 PreambleSize = 128;
+    const auto namesFormat = [](QChar c) { return c != u'.' && !c.isDigit(); };
+    if (!path.startsWith(u'/') || std::ranges::any_of(IEExtractFileExt(path), namesFormat) || !QFileInfo(path).isFile())
+        return false;
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) && file.seek(PreambleSize) && file.read(4) == "DICM";
 }

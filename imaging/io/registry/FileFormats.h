@@ -82,9 +82,12 @@ QString IEWICExtensions(); // the further extensions of the global settings, "JX
 
 // ---- Which format?
 
-// By the name alone: can the library show it? Archives aren't images.
-// Fast enough for every file of a folder.
+// By the name: can the library show it? Archives aren't images. Fast enough for every file of a folder.
+// What has a path and no name of a format may be an unnamed DICOM file.
 bool IsKnownImageFormat(const QString& fileName, bool includeVideo = false);
+
+// Clinics name their files "IM000001", or by a number with dots. Only files with such names are looked into.
+bool IEIsUnnamedDICOM(const QString& path);
 
 // By the content. 0 when nothing recognises it; the stream stands where it stood.
 int DetectFileFormat(QIODevice& stream);

@@ -162,6 +162,21 @@ TEST_F(Batch, AnEditedPhotoStaysOpenWhereItsFileHasFewerColors)
     EXPECT_TRUE(Messages.Texts.last().contains("few colors")) << qPrintable(Messages.Texts.last());
 }
 
+TEST_F(Batch, DicomFilesWithoutASuffixAreConvertedUnderTheirWholeNames)
+{
+    for (const char* name : { "1.2.840.7", "1.2.840.8", "IM0001" }) {
+        Write("a.dcm", NoisyPicture(30, 20));
+        ASSERT_TRUE(QFile::rename(Folder.Path("a.dcm"), Folder.Path(name)));
+    }
+    Folder.Write("README", "no picture");
+    Folder.MakeFolder("out");
+    RunBatch({ "Sepia" }, [&](QDialog& dialog) {
+        FromFolder(dialog);
+        ConvertTo(dialog, Folder.Path("out"), "Bitmap");
+    });
+    EXPECT_EQ(Folder.Names("out").join(' '), "1.2.840.7.bmp 1.2.840.8.bmp IM0001.bmp");
+}
+
 TEST_F(Batch, SmallCopiesLeaveUnsavedEditsInTheirDocuments)
 {
     TMDIChild& plain = Frame.OpenImageFile(Write("plain.png", NoisyPicture(900, 30)));

@@ -1,6 +1,7 @@
 #include "controls/files/browser/FileListModel.h"
 
 #include "controls/commands/FollowedFiles.h"
+#include "imaging/io/registry/FileFormats.h"
 #include "platform/SafeFile.h"
 #include "platform/Ticket.h"
 #include "tests/controls/files/Fixture.h"
@@ -417,6 +418,25 @@ TEST(FileListModel, ACommandNeverMeetsAFolderThatHasTakenThePlace)
     MovedFiles().BeginCommand();
     EXPECT_EQ(files.Count(), 0);
     EXPECT_TRUE(WaitFor([&] { return files.Count() == 1 && files.Entry(0).Size == 7; }));
+}
+
+TEST(FileListModel, DicomFilesWithoutASuffixAreListedAsSuch)
+{
+    const QByteArray dicom = QByteArray(128, 0) + "DICM";
+    TTestFolder folder;
+    for (const char* name : { "IM0001", "1.2.840.7", "other.txt" })
+        folder.Write(name, dicom);
+    folder.Write("README", QByteArray(200, 'x'));
+    TFileListModel files;
+    files.SetFolder(folder.Path());
+    for (const auto& [filter, names] : { std::pair("*.JPG|*.DCM", "1.2.840.7 IM0001"), { "*.JPG", "" } }) {
+        files.SetFilter(filter);
+        files.FinishReading();
+        EXPECT_EQ(Names(files), names);
+    }
+    EXPECT_TRUE(IsKnownImageFormat(folder.Path("IM0001")));
+    EXPECT_FALSE(IsKnownImageFormat(folder.Path("README")));
+    EXPECT_FALSE(IsKnownImageFormat(folder.Path()));
 }
 
 TEST(FileListModel, FilterAndFileObjectsApplyAtOnce)
