@@ -121,7 +121,7 @@ void ShowMarksOn(TFileList& thumbnails, const TCheckOption& show)
     thumbnails.OnItemThumbnailDraw = [&thumbnails, &show](QPainter& painter, const TFileEntry& file, QRect place) {
         if (!show || IEFileTypeOfExtension(file.Name) != ioJPEG)
             return;
-        const TThumbnailMaker::TWish wish { file.Path(), file.Modified, file.Size, file.Picture(), file.Created };
+        const TThumbnailMaker::TWish wish { file.Path(), file.Modified, file.Size, file.Picture(), file.Altered };
         if (const TThumbnail* made = thumbnails.Thumbnails().Find(wish)) {
             const TMarks marks =
                 ChosenMarks().Of(file.File(), file.Modified, { made->Facts.Rating, made->Facts.Label });

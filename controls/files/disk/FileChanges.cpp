@@ -8,9 +8,10 @@ namespace {
 
 bool HasChanged(const TFileEntry& was, const TFileEntry& now)
 {
-    return was.Modified != now.Modified || was.Size != now.Size || was.IsBroken != now.IsBroken || was.Name != now.Name
-        || was.Id.Number != now.Id.Number || was.Id.Created != now.Id.Created || was.Attributes != now.Attributes
-        || was.IsReplaced || now.Parent; // whose own facts may order it
+    return was.Modified != now.Modified || was.Altered != now.Altered || was.Size != now.Size
+        || was.IsBroken != now.IsBroken || was.Name != now.Name || was.Id.Number != now.Id.Number
+        || was.Id.Created != now.Id.Created || was.Attributes != now.Attributes || was.IsReplaced
+        || now.Parent; // whose own facts may order it
 }
 
 // Open folders may change names too.

@@ -34,6 +34,7 @@ struct TFileEntry
     qint64 Size = 0; // bytes; 0 for a folder
     qint64 Modified = 0; // milliseconds since 1970
     qint64 Created = 0; // 0 where the file system doesn't know
+    qint64 Altered = 0; // that no program can choose: a file may be written to and keep its size and Modified
     qint64 Accessed = 0; // this and the next: only of files that the finder has found
     quint32 Attributes = 0;
     bool IsFolder = false;

@@ -95,7 +95,8 @@ private:
         entry.Name = QFile::decodeName(name);
         entry.IsHidden = entry.Name.startsWith(QLatin1Char('.'));
         struct statx facts = {};
-        constexpr unsigned Wanted = STATX_TYPE | STATX_INO | STATX_SIZE | STATX_NLINK | STATX_MTIME | STATX_BTIME;
+        constexpr unsigned Wanted =
+            STATX_TYPE | STATX_INO | STATX_SIZE | STATX_NLINK | STATX_MTIME | STATX_CTIME | STATX_BTIME;
         if (statx(folder, name, AT_STATX_DONT_SYNC | AT_SYMLINK_NOFOLLOW, Wanted, &facts) == 0)
             entry.Id = IEIdFromFacts(facts);
         else if (errno == ENOENT)
@@ -121,6 +122,8 @@ private:
         entry.HasSubfolders = entry.IsFolder && fRequest.AskSubfolders && HasSubfolders(folder, name, facts.stx_nlink);
         entry.Modified = Milliseconds(facts.stx_mtime);
         entry.Created = facts.stx_mask & STATX_BTIME ? Milliseconds(facts.stx_btime) : 0;
+        if (!entry.IsFolder) // memory cards keep no time of their own for it
+            entry.Altered = std::max(Milliseconds(facts.stx_ctime), entry.Created);
         entry.Type = &FileTypeOf(entry.Name, entry.IsFolder);
         entry.Key = fCollator.sortKey(entry.Name);
         entry.IsCompressed = (facts.stx_attributes & STATX_ATTR_COMPRESSED) || entry.Type->IsArchive;

@@ -338,7 +338,7 @@ QRegion TFileList::visualRegionForSelection(const QItemSelection&) const
 TThumbnailMaker::TWish TFileList::WishOf(int row, bool factsOnly) const
 {
     const TFileEntry& entry = fFiles->Entry(row);
-    return { entry.Path(), entry.Modified, entry.Size, entry.Picture(), entry.Created, factsOnly, entry.Id.Number };
+    return { entry.Path(), entry.Modified, entry.Size, entry.Picture(), entry.Altered, factsOnly, entry.Id.Number };
 }
 
 void TFileList::AskSoon()

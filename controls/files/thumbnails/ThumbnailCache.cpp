@@ -110,12 +110,12 @@ bool TThumbnailCache::Load(const TKey& key, TThumbnail& thumbnail) const
     if (magic != Magic || stream.status() != QDataStream::Ok || checksum != qChecksum(body))
         return false; // cut off by a crash, or none of ours
     QDataStream bodyStream(body);
-    qint64 modified = 0, fileSize = 0, created = 0;
+    qint64 modified = 0, fileSize = 0, altered = 0;
     QByteArray picture;
     TThumbnail loaded;
-    bodyStream >> modified >> fileSize >> created >> loaded.Facts >> loaded.Error >> picture;
+    bodyStream >> modified >> fileSize >> altered >> loaded.Facts >> loaded.Error >> picture;
     if (bodyStream.status() != QDataStream::Ok || modified != key.Modified || fileSize != key.FileSize
-        || created != key.Created)
+        || altered != key.Altered)
         return false;
     if (!picture.isEmpty() && !loaded.Image.loadFromData(picture))
         return false;
@@ -131,7 +131,7 @@ void TThumbnailCache::Save(const TKey& key, const TThumbnail& thumbnail)
         return;
     QByteArray body;
     QDataStream bodyStream(&body, QIODevice::WriteOnly);
-    bodyStream << key.Modified << key.FileSize << key.Created << thumbnail.Facts << thumbnail.Error
+    bodyStream << key.Modified << key.FileSize << key.Altered << thumbnail.Facts << thumbnail.Error
                << (thumbnail.Image.isNull() ? QByteArray() : Encode(thumbnail.Image, fCompressed));
     QByteArray content;
     QDataStream(&content, QIODevice::WriteOnly) << Magic << qChecksum(body) << body;

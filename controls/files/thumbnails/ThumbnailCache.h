@@ -15,7 +15,7 @@ public:
         QString Path;
         qint64 Modified = 0;
         qint64 FileSize = 0;
-        qint64 Created = 0; // another one that has got its name may be as large and as old
+        qint64 Altered = 0; // what has its name since, or was written into it, may be as large and as old
         int Edge = 0; // of the box the thumbnail fits in
         bool UseExifOrientation = true;
         bool UseExifThumbnail = true;

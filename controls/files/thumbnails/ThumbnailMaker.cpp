@@ -88,7 +88,7 @@ struct TThumbnailMaker::TWork
     TThumbnail Make(TJob& job, const TThumbnailSource& source)
     {
         int edge = StoredEdge(job.Box);
-        TThumbnailCache::TKey key { job.Wish.Path, job.Wish.Modified, job.Wish.FileSize, job.Wish.Created, edge,
+        TThumbnailCache::TKey key { job.Wish.Path, job.Wish.Modified, job.Wish.FileSize, job.Wish.Altered, edge,
             job.Manager.UseExifOrientation, job.Manager.UseExifThumbnail, job.Manager.ManageColors };
         TThumbnail thumbnail;
         bool cached = !job.Wish.FactsOnly && !job.Manager.UseShellExtraction; // the desktop keeps its own

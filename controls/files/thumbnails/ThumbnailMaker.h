@@ -38,7 +38,7 @@ public:
         qint64 Modified = 0;
         qint64 FileSize = 0;
         quint64 Picture = 0; // the same as long as the list takes it for the same one, also when it is saved anew
-        qint64 Created = 0;
+        qint64 Altered = 0;
         bool FactsOnly = false;
         quint64 Number = 0; // of its file; 0: whatever has the name
 

@@ -420,6 +420,24 @@ TEST(FileListModel, ACommandNeverMeetsAFolderThatHasTakenThePlace)
     EXPECT_TRUE(WaitFor([&] { return files.Count() == 1 && files.Entry(0).Size == 7; }));
 }
 
+// Neither its size nor its time tells it.
+TEST(FileListModel, AFileThatIsOverwrittenInPlaceHasChanged)
+{
+    TTestFolder folder;
+    const QString path = folder.Write("a.jpg", "one");
+    TFileListModel files;
+    files.SetFolder(folder.Path());
+    ASSERT_TRUE(files.FinishReading());
+    const TFileEntry before = files.Entry(0);
+    QFile file(path);
+    const QDateTime time = QFileInfo(path).lastModified();
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.write("two") == 3 && file.flush()
+        && file.setFileTime(time, QFileDevice::FileModificationTime));
+    file.close();
+    EXPECT_TRUE(WaitFor([&] { return files.Entry(0).Altered > before.Altered; }));
+    EXPECT_EQ(files.Entry(0).Modified, before.Modified);
+}
+
 TEST(FileListModel, DicomFilesWithoutASuffixAreListedAsSuch)
 {
     const QByteArray dicom = QByteArray(128, 0) + "DICM";
