@@ -12,19 +12,20 @@
 
 namespace {
 
-constexpr TXmpSpace Lightroom = { "http://ns.adobe.com/lightroom/1.0/", "lr" };
-constexpr TXmpSpace DigiKam = { "http://www.digikam.org/ns/1.0/", "digiKam" };
 constexpr TXmpSpace MediaPro = { "http://ns.iview-multimedia.com/mediapro/1.0/", "mediapro" };
 constexpr TXmpSpace ExpressionMedia = { "http://ns.microsoft.com/expressionmedia/1.0/", "expressionmedia" };
 constexpr TXmpSpace Acdsee = { "http://ns.acdsee.com/iptc/1.0/", "acdsee" };
 constexpr TXmpSpace Pdf = { "http://ns.adobe.com/pdf/1.3/", "pdf" };
 
-constexpr TXmpName Keywords[] = { { Xmp::DublinCore, "subject" }, { Xmp::IptcExtension, "PersonInImage" },
-    { Xmp::IptcExtension, "PersonInImageWDetails" }, { Lightroom, "hierarchicalSubject" },
-    { Lightroom, "weightedFlatSubject" }, { DigiKam, "TagsList" }, { Xmp::MicrosoftPhoto, "LastKeywordXMP" },
-    { Xmp::MicrosoftPhoto, "LastKeywordIPTC" }, { MediaPro, "People" }, { MediaPro, "CatalogSets" },
-    { ExpressionMedia, "People" }, { ExpressionMedia, "CatalogSets" }, { Acdsee, "keywords" }, { Acdsee, "categories" },
-    { Xmp::AcdseeRegions, "Regions" }, { Pdf, "Keywords" } };
+// That repeat dc:subject.
+constexpr TXmpName Keywords[] = { { Xmp::Lightroom, "hierarchicalSubject" }, { Xmp::Lightroom, "weightedFlatSubject" },
+    { Xmp::DigiKam, "TagsList" }, { Xmp::MicrosoftPhoto, "LastKeywordXMP" }, { Xmp::MicrosoftPhoto, "LastKeywordIPTC" },
+    { MediaPro, "CatalogSets" }, { ExpressionMedia, "CatalogSets" }, { Acdsee, "keywords" }, { Acdsee, "categories" },
+    { Pdf, "Keywords" } };
+
+constexpr TXmpName Others[] = { { Xmp::DublinCore, "subject" }, { Xmp::IptcExtension, "PersonInImage" },
+    { Xmp::IptcExtension, "PersonInImageWDetails" }, { MediaPro, "People" }, { ExpressionMedia, "People" },
+    { Xmp::AcdseeRegions, "Regions" } };
 
 } // namespace
 
@@ -38,7 +39,8 @@ bool TIEPeople::IsGone(const QString& keyword) const
 {
     const auto isName = [this](const QString& name) { return fGone.contains(name) && !fStillThere.contains(name); };
     const qsizetype parent = std::max(keyword.lastIndexOf(u'|'), keyword.lastIndexOf(u'/'));
-    return isName(keyword.trimmed()) || (parent >= 0 && isName(keyword.sliced(parent + 1).trimmed()));
+    return isName(keyword.trimmed())
+        || (parent >= 0 && isName(keyword.sliced(parent + 1).trimmed()) && !fStillThere.contains(keyword.trimmed()));
 }
 
 // In one text: "boat;Anna" or "<Category Assigned="0">People<Category Assigned="1">Anna</Category></Category>".
@@ -67,20 +69,23 @@ bool TIEPeople::NamesGone(const TXmpNode& node) const
         || std::ranges::any_of(node.Children, [this](const TXmpNode& child) { return NamesGone(child); });
 }
 
-QByteArray TIEPeople::WithoutInXMP(const QByteArray& packet) const
+QByteArray TIEPeople::WithoutInLists(const QByteArray& packet, std::span<const TXmpName> lists) const
 {
-    if (packet.isEmpty())
+    if (packet.isEmpty() || fStillThere.contains(fGone))
         return packet;
     TXmpPacket edited(packet);
-    for (const TXmpName& name : Keywords)
+    for (const TXmpName& name : lists)
         for (const TXmpNode* property : edited.Properties(name))
             if (property->Find(Xmp::Item))
                 edited.RemoveItems(*property, [this](const TXmpNode& item) { return NamesGone(item); });
-            else if (const QString left = Without(property->Text); left.isEmpty() && !property->Text.isEmpty())
-                edited.Remove(*property);
-            else
-                edited.SetText(*property, left);
+            else if (const QString left = Without(property->Text); left != property->Text)
+                left.isEmpty() ? edited.Remove(*property) : edited.SetText(*property, left);
     return edited.Result();
+}
+
+QByteArray TIEPeople::WithoutAsKeywords(const QByteArray& packet) const
+{
+    return WithoutInLists(packet, Keywords);
 }
 
 QByteArray TIEPeople::WithoutInResources(const QByteArray& resources) const
@@ -93,7 +98,7 @@ void TIEPeople::ForgetIn(TIEIPTCInfoList& info) const
     constexpr int Keyword = 25;
     TIEPeople inIPTC = *this;
     for (const QString& name : fGone - fStillThere)
-        for (const QString& form : FormsOfIPTCKeyword(name))
+        for (const QString& form : FormsInIPTC(name))
             inIPTC.Note(form, false);
     info.DeleteItems([&](int idx) {
         return info.RecordNumber(idx) == 2 && info.DataSet(idx) == Keyword && inIPTC.IsGone(info.StringItem(idx));
@@ -104,7 +109,7 @@ void TIEPeople::Forget(TIOParams& record) const
 {
     if (fGone.isEmpty() || fStillThere.contains(fGone))
         return;
-    const auto inXMP = [this](const QByteArray& packet) { return WithoutInXMP(packet); };
+    const auto inXMP = [this](const QByteArray& packet) { return WithoutInLists(WithoutAsKeywords(packet), Others); };
     const auto inResources = [this](const QByteArray& resources) { return WithoutInResources(resources); };
     record.SetXMP_Info(inXMP(record.XMP_Info));
     IEJpegEditFurtherXMP(*record.JPEG_MarkerList, record, inXMP);

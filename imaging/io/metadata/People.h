@@ -6,8 +6,11 @@
 #include <QSet>
 #include <QString>
 
+#include <span>
+
 class TIEIPTCInfoList;
 class TIOParams;
+struct TXmpName;
 struct TXmpNode;
 
 class TIEPeople
@@ -16,12 +19,15 @@ public:
     void Note(const QString& name, bool isThere); // once for each region
     void Forget(TIOParams& record) const; // those who are gone. Other keywords stay as they are
 
+    // What only is no keyword any more goes from the lists that repeat the keywords, and stays a person.
+    QByteArray WithoutAsKeywords(const QByteArray& packet) const;
+
 private:
     // Also as the last member of a tree: "People|Anna", "People/Anna".
     bool IsGone(const QString& keyword) const;
     bool NamesGone(const TXmpNode& node) const; // also deep within
     QString Without(const QString& keywords) const;
-    QByteArray WithoutInXMP(const QByteArray& packet) const;
+    QByteArray WithoutInLists(const QByteArray& packet, std::span<const TXmpName> lists) const;
     void ForgetIn(TIEIPTCInfoList& info) const;
     QByteArray WithoutInResources(const QByteArray& resources) const;
 

@@ -3,6 +3,7 @@
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/metadata/ExifTags.h"
+#include "imaging/io/metadata/People.h"
 #include "imaging/io/metadata/XmpPacket.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/params/IptcFields.h"
@@ -98,6 +99,8 @@ struct TTwin
     TXmpKind Kind = TXmpKind::Text;
     int DataSet = 0; // 0: none
     std::array<TExifTexts, 2> Exif = {};
+
+    bool IsList() const { return Kind == TXmpKind::Bag || Kind == TXmpKind::Seq; }
 };
 
 const TTwin Twins[] = {
@@ -105,8 +108,7 @@ const TTwin Twins[] = {
     { { Xmp::Photoshop, "Urgency" }, TXmpKind::Text, 10 },
     { { Xmp::Photoshop, "Category" }, TXmpKind::Text, 15 },
     { { Xmp::Photoshop, "SupplementalCategories" }, TXmpKind::Bag, 20 },
-    { { Xmp::DublinCore, "subject" }, TXmpKind::Bag, 25, { List<&TIOEXIFFields::EXIF_XPKeywords> } },
-    { { Xmp::MicrosoftPhoto, "LastKeywordXMP" }, TXmpKind::Bag, 0, { List<&TIOEXIFFields::EXIF_XPKeywords> } },
+    { { Xmp::DublinCore, "subject" }, TXmpKind::Bag, IPTCKeywords, { List<&TIOEXIFFields::EXIF_XPKeywords> } },
     { { Xmp::Photoshop, "Instructions" }, TXmpKind::Text, 40 },
     { { Xmp::Photoshop, "DateCreated" }, TXmpKind::Text, DateCreated },
     { { Xmp::Basic, "CreatorTool" }, TXmpKind::Text, Program },
@@ -177,6 +179,15 @@ QList<QStringList> TextsOf(const TTwin& twin, const TIOParams& params)
     return all;
 }
 
+// Only a text of its own outlasts the change of another one, with whoever else tells it.
+bool IsItsOwn(const QStringList& texts, const QList<QStringList>& before, const QList<QStringList>& now)
+{
+    for (qsizetype i = 0; i < now.size(); ++i)
+        if (now[i] != before[i] && (before[i].isEmpty() || before[i] == texts))
+            return false;
+    return !texts.isEmpty() && now.contains(texts);
+}
+
 // What was changed counts; where that was cleared, what is left.
 QStringList NewTexts(const QList<QStringList>& before, const QList<QStringList>& now)
 {
@@ -190,32 +201,92 @@ QStringList NewTexts(const QList<QStringList>& before, const QList<QStringList>&
     return left;
 }
 
-using TTexts = QSet<QString>; // a file may have tens of thousands
-
-bool IsAmong(const TTexts& texts, const QString& text)
+// The items of lists, of which there may be tens of thousands. One that IPTC has cut is the same as the whole one.
+class TItems
 {
-    return std::ranges::any_of(
-        FormsOfIPTCKeyword(text), [&texts](const QString& form) { return texts.contains(form); });
-}
+public:
+    TItems(const TTwin& twin, const QList<QStringList>& lists)
+        : fTwin(twin)
+    {
+        for (const QStringList& list : lists)
+            for (const QString& text : list)
+                Add(text);
+    }
 
-// Those of a list that EXIF or IPTC don't have stay.
-QStringList NewList(QStringList list, const QList<QStringList>& before, const QList<QStringList>& now)
+    void Add(const QString& text)
+    {
+        fTexts += text;
+        for (const QString& form : FormsInIPTC(text, fTwin.DataSet))
+            fForms += form;
+    }
+    bool Have(const QString& text) const
+    {
+        return fForms.contains(text)
+            || std::ranges::any_of(
+                FormsInIPTC(text, fTwin.DataSet), [this](const QString& form) { return fTexts.contains(form); });
+    }
+
+private:
+    const TTwin& fTwin;
+    QSet<QString> fTexts, fForms;
+};
+
+// What has gone from the others goes, what has come there comes, and all else stays as it is.
+QStringList NewList(
+    const TTwin& twin, QStringList list, const QList<QStringList>& before, const QList<QStringList>& now)
 {
-    const auto setOf = [](const QStringList& texts) { return TTexts(texts.begin(), texts.end()); };
-    TTexts old, present;
-    for (const QStringList& texts : before)
-        old += setOf(texts);
-    for (const QStringList& texts : now)
-        present += setOf(texts);
-    list.removeIf([&](const QString& text) { return IsAmong(old, text) && !IsAmong(present, text); });
-    TTexts known = setOf(list);
+    const TItems old(twin, before), present(twin, now);
+    list.removeIf([&](const QString& text) { return old.Have(text) && !present.Have(text); });
+    TItems known(twin, { list });
     for (qsizetype i = 0; i < now.size(); ++i)
-        for (const TTexts earlier = setOf(before[i]); const QString& text : now[i])
-            if (!earlier.contains(text) && !known.contains(text)) {
-                known += text;
+        for (const TItems earlier(twin, { before[i] }); const QString& text : now[i])
+            if (!earlier.Have(text) && !known.Have(text)) {
+                known.Add(text);
                 list += text;
             }
+    if (twin.Kind != TXmpKind::Seq)
+        return list;
+    QHash<QString, qsizetype> places;
+    for (const QString& text : NewTexts(before, now))
+        places.insert(text, places.size());
+    std::ranges::stable_sort(list, {}, [&](const QString& text) {
+        qsizetype place = places.size();
+        for (const QString& form : FormsInIPTC(text, twin.DataSet))
+            place = std::min(place, places.value(form, place));
+        return place;
+    });
     return list;
+}
+
+// Photo managers repeat the keywords in lists of their own, which others prefer to read.
+QByteArray FollowKeywords(const QByteArray& packet, const TTwin& twin, const QStringList& subject,
+    const QList<QStringList>& before, const QList<QStringList>& now)
+{
+    const TItems old(twin, before), present(twin, now);
+    QStringList added;
+    for (const QStringList& texts : now)
+        for (const QString& text : texts)
+            if (!old.Have(text))
+                added += text;
+    added.removeDuplicates();
+    TIEPeople keywords;
+    for (const QStringList& texts : before + QList<QStringList> { subject })
+        for (const QString& text : texts)
+            keywords.Note(text, present.Have(text) || !old.Have(text));
+    TXmpPacket edited(keywords.WithoutAsKeywords(packet));
+    constexpr std::pair<TXmpName, TXmpKind> Trees[] = { { { Xmp::Lightroom, "hierarchicalSubject" }, TXmpKind::Bag },
+        { { Xmp::DigiKam, "TagsList" }, TXmpKind::Seq }, { { Xmp::MicrosoftPhoto, "LastKeywordXMP" }, TXmpKind::Bag } };
+    for (const auto& [name, kind] : Trees) {
+        const QStringList listed = edited.Texts(name);
+        QSet<QString> known;
+        for (const QString& text : listed)
+            known += text.sliced(std::max(text.lastIndexOf(u'|'), text.lastIndexOf(u'/')) + 1);
+        QStringList more = added;
+        more.removeIf([&](const QString& text) { return known.contains(text); });
+        if (edited.Has(name) && !more.isEmpty())
+            edited.Set(name, kind, listed + more);
+    }
+    return edited.Result();
 }
 
 // Also that of what is seen, within lists.
@@ -262,19 +333,24 @@ bool IEMakeTwinsAgree(TIOParams& params)
     for (const TTwin& twin : Twins) {
         const QList<QStringList> now = TextsOf(twin, params), before = params.XMP_Twins.mid(known, now.size());
         known += now.size();
-        const auto hasChanged = [&](qsizetype i) { return now[i] != before[i]; };
         if (twin.DataSet == 0 || before.size() < now.size())
             continue;
-        qsizetype changed = 0;
-        while (changed < now.size() && (!hasChanged(changed) || now[changed].isEmpty()))
-            ++changed;
-        for (qsizetype i = 0; changed < now.size() && i < now.size(); ++i) {
-            if (hasChanged(i) || before[i] != before[changed] || before[i].isEmpty())
+        QList<QStringList> old, changed;
+        for (qsizetype i = 0; i < now.size(); ++i)
+            if (now[i] != before[i] && (twin.IsList() || !now[i].isEmpty())) {
+                old += before[i];
+                changed += now[i];
+            }
+        for (qsizetype i = 0; !changed.isEmpty() && i < now.size(); ++i) {
+            if (now[i] != before[i] || now[i].isEmpty() || (!twin.IsList() && IsItsOwn(now[i], before, now)))
+                continue;
+            const QStringList texts = twin.IsList() ? NewList(twin, now[i], old, changed) : changed[0];
+            if (texts == now[i])
                 continue;
             if (i == 0)
-                WriteIPTCFields(*params.IPTC_Info, 2, twin.DataSet, now[changed]);
+                WriteIPTCFields(*params.IPTC_Info, 2, twin.DataSet, texts);
             else
-                twin.Exif[size_t(i - 1)].Write(params, now[changed]);
+                twin.Exif[size_t(i - 1)].Write(params, texts);
             isExifChanged |= i > 0;
         }
     }
@@ -306,13 +382,20 @@ QByteArray IEFollowTwins(const QByteArray& packet, const TIOParams& params)
         return packet;
     TXmpPacket edited(packet);
     for (const auto& [twin, before, now] : changes)
-        if (edited.Has(twin.Name))
-            edited.Set(twin.Name, twin.Kind,
-                twin.Kind == TXmpKind::Bag ? NewList(edited.Texts(twin.Name), before, now) : NewTexts(before, now));
+        if (const QStringList texts = edited.Texts(twin.Name); !edited.Has(twin.Name))
+            continue;
+        else if (twin.IsList())
+            edited.Set(twin.Name, twin.Kind, NewList(twin, texts, before, now));
+        else if (!IsItsOwn(texts.mid(0, 1), before, now))
+            edited.Set(twin.Name, twin.Kind, NewTexts(before, now));
     if (hasNewPlace && params.EXIF_GPSAltitudeRef.isEmpty()) // the old one's may stand there alone
         for (const char* name : { "GPSAltitude", "GPSAltitudeRef" })
             edited.Remove({ Xmp::Exif, name });
-    return hasLostPlace ? IEWithoutPlace(edited.Result()) : edited.Result();
+    QByteArray result = hasLostPlace ? IEWithoutPlace(edited.Result()) : edited.Result();
+    for (const auto& [twin, before, now] : changes)
+        if (twin.DataSet == IPTCKeywords)
+            result = FollowKeywords(result, twin, edited.Texts(twin.Name), before, now);
+    return result;
 }
 
 QByteArray IEWithoutPlace(const QByteArray& packet)

@@ -1,4 +1,6 @@
-// Values that stand in XMP too: as a field of the EXIF group, as an IPTC data set, or both.
+// Twins are the fields of EXIF, IPTC and XMP that tell the same: one table in Twins.cpp lists them. Whoever changes one
+// changes all of them that tell something. Of a list that is only what came and what went. A text that told something
+// else before stays, and one that was cleared leaves the others.
 #pragma once
 
 #include <QByteArray>

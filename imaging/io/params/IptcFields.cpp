@@ -81,12 +81,15 @@ void ClearIPTCField(TIEIPTCInfoList& iptc, int record, int dataSet)
     iptc.DeleteItems([&](int i) { return iptc.RecordNumber(i) == record && iptc.DataSet(i) == dataSet; });
 }
 
-QStringList FormsOfIPTCKeyword(const QString& keyword)
+QStringList FormsInIPTC(const QString& text, int dataSet)
 {
-    constexpr qsizetype MostBytes = 64, LargestLetter = 4;
-    QStringList forms(keyword);
-    const QByteArray bytes = keyword.toUtf8();
-    for (qsizetype size = MostBytes; size > MostBytes - LargestLetter && bytes.size() > size; --size)
+    constexpr qsizetype LargestLetter = 4;
+    const qsizetype mostBytes = dataSet == IPTCKeywords ? 64 : 32;
+    QStringList forms(text);
+    if (text.size() * LargestLetter <= mostBytes)
+        return forms;
+    const QByteArray bytes = text.toUtf8();
+    for (qsizetype size = mostBytes; size > mostBytes - LargestLetter && bytes.size() > size; --size)
         forms += QString::fromUtf8(bytes.first(size));
     return forms;
 }

@@ -15,8 +15,9 @@ void WriteIPTCField(TIEIPTCInfoList& iptc, int record, int dataSet, const QStrin
 void WriteIPTCFields(TIEIPTCInfoList& iptc, int record, int dataSet, const QStringList& values);
 void ClearIPTCField(TIEIPTCInfoList& iptc, int record, int dataSet);
 
-// As it may stand there: whole, or cut by a program that kept to the 64 bytes which IPTC allows.
-QStringList FormsOfIPTCKeyword(const QString& keyword);
+// As an item of a list may stand there: whole, or cut by a program that kept to the bytes which IPTC allows.
+inline constexpr int IPTCKeywords = 25; // others are shorter
+QStringList FormsInIPTC(const QString& text, int dataSet = IPTCKeywords);
 
 // The data sets of record 2, which has the caption, the keywords and the credits.
 QString IPTC_Photoshop(const TIOParams& params, int fieldID);

@@ -95,6 +95,64 @@ TEST_F(Twins, SeveralAuthorsAreTheSameInOneTextAndInAList)
     EXPECT_EQ(ReadIPTCFields(*Params.IPTC_Info, 2, 80), QStringList({ "Ann", "Cid" }));
 }
 
+TEST_F(Twins, KeywordsGoAndComeInTheListsOfPhotoManagersToo)
+{
+    constexpr TXmpName Tree = { Xmp::Lightroom, "hierarchicalSubject" }, Tags = { Xmp::DigiKam, "TagsList" },
+                       Persons = { Xmp::IptcExtension, "PersonInImage" };
+    TXmpPacket packet(Params.XMP_Info);
+    packet.Set(Tree, TXmpKind::Bag, { "things|boat", "things", "Anna" });
+    packet.Set(Tags, TXmpKind::Seq, { "things/boat", "people/Anna", "old/harbour" });
+    packet.Set(Persons, TXmpKind::Bag, { "Anna" });
+    Params.SetXMP_Info(packet.Result());
+    Params.EXIF_XPKeywords = "boat;Anna";
+    WriteIPTCFields(*Params.IPTC_Info, 2, 25, { "boat", "Anna", "sea" });
+    IERememberTwins(Params);
+    EXPECT_EQ(IEFollowTwins(Params.XMP_Info, Params), Params.XMP_Info);
+    WriteIPTCFields(*Params.IPTC_Info, 2, 25, { "sea", "quay" });
+    EXPECT_TRUE(IEMakeTwinsAgree(Params));
+    EXPECT_EQ(Params.EXIF_XPKeywords, "quay");
+    EXPECT_EQ(Now(Tree), QStringList({ "things", "quay" }));
+    EXPECT_EQ(Now(Tags), QStringList({ "old/harbour", "quay" }));
+    EXPECT_EQ(Now(Keywords), QStringList({ "sea", "quay" }));
+    EXPECT_EQ(Now(Persons), QStringList("Anna"));
+}
+
+TEST_F(Twins, ACaptionTypedInOnePlaceIsThatOfAll)
+{
+    Params.EXIF_ImageDescription.clear();
+    WriteIPTCField(*Params.IPTC_Info, 2, 105, "News");
+    IERememberTwins(Params);
+    Params.EXIF_ImageDescription = "Quay";
+    EXPECT_FALSE(IEMakeTwinsAgree(Params));
+    EXPECT_EQ(ReadIPTCField(*Params.IPTC_Info, 2, 120), "Quay");
+    EXPECT_EQ(ReadIPTCField(*Params.IPTC_Info, 2, 105), "News");
+    EXPECT_EQ(Now(Caption), QStringList("Quay"));
+
+    Params.EXIF_ImageDescription = "NIKON"; // beside a caption that the others share
+    WriteIPTCField(*Params.IPTC_Info, 2, 120, "Harbour");
+    IERememberTwins(Params);
+    Params.EXIF_ImageDescription = "Quay";
+    EXPECT_FALSE(IEMakeTwinsAgree(Params));
+    EXPECT_EQ(ReadIPTCField(*Params.IPTC_Info, 2, 120), "Harbour");
+    EXPECT_EQ(Now(Caption), QStringList("Harbour"));
+}
+
+TEST_F(Twins, ALongNameStaysWholeBesideASecondOne)
+{
+    constexpr TXmpName Authors = { Xmp::DublinCore, "creator" };
+    const QString whole = "Wolfeschlegelsteinhausen, Hubert Blaine", cut = whole.first(32);
+    TXmpPacket packet(Params.XMP_Info);
+    packet.Set(Authors, TXmpKind::Seq, { whole });
+    Params.SetXMP_Info(packet.Result());
+    Params.EXIF_Artist = whole.toUtf8();
+    WriteIPTCFields(*Params.IPTC_Info, 2, 80, { cut });
+    IERememberTwins(Params);
+    WriteIPTCFields(*Params.IPTC_Info, 2, 80, { "Ann", cut });
+    EXPECT_TRUE(IEMakeTwinsAgree(Params));
+    EXPECT_EQ(Params.EXIF_Artist, "Ann; " + whole.toUtf8());
+    EXPECT_EQ(Now(Authors), QStringList({ "Ann", whole }));
+}
+
 TEST_F(Twins, AClearedPlaceIsNowhere)
 {
     Params.EXIF_GPSLatitudeDegrees = 0.5;
