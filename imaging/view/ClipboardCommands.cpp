@@ -90,7 +90,7 @@ bool ClipCopySelection(TZidarUdProc& proc, bool cut, bool cutAlpha, bool deleteO
     SaveImageUndo(
         proc, deleteOnly ? "Delete Selection" : "Cut Selection", deleteOnly ? ieopDeleteSelection : ieopCutSelection);
     IEPasteSelected(bitmap, mask, hole, box.topLeft(), false);
-    proc.Update();
+    proc.Update(box);
     return true;
 }
 
@@ -178,7 +178,7 @@ bool ClipPasteSelection(TZidarUdProc& proc, bool mergeAlpha, bool maintainAspect
         IEResampleBitmapInPlace(picture, rfNone, size.width(), size.height());
     SaveImageUndo(proc, "Paste", maintainAspectRatio && !canStretch ? ieopPasteFitted : ieopPasteStretched);
     IEPasteSelected(proc.IEBitmap(), mask, picture, box.topLeft(), mergeAlpha);
-    proc.Update();
+    proc.Update(box);
     return true;
 }
 
@@ -295,10 +295,10 @@ bool TZidarUdProc::PointPasteFromClip(int xDest, int yDest, bool mergeAlpha)
         return false;
     SaveImageUndo(*this, "Paste", ieopPasteAtPoint);
     const TIEView* const view = ViewOf(*this);
-    const QPoint point(xDest, yDest);
-    IEPasteSelected(*fIEBitmap, {}, picture,
-        view && view->SelectionBase == iesbClientArea ? view->ClientToBitmap(point) : point, mergeAlpha);
-    Update();
+    const QPoint chosen(xDest, yDest),
+        place = view && view->SelectionBase == iesbClientArea ? view->ClientToBitmap(chosen) : chosen;
+    IEPasteSelected(*fIEBitmap, {}, picture, place, mergeAlpha);
+    Update({ place, QSize(picture.Width(), picture.Height()) });
     return true;
 }
 

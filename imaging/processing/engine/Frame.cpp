@@ -538,10 +538,10 @@ void TZidarUdProc::UpdateAttachedImage()
     fIEBitmap->EncapsulateQImage(fBitmap);
 }
 
-void TZidarUdProc::Update()
+void TZidarUdProc::Update(QRect part)
 {
     UpdateAttachedImage();
-    fIEBitmap->Changed();
+    fIEBitmap->Changed(part);
     if (fZidarUdView) {
         fIEBitmap->ResetEffectsChain(false);
         fZidarUdView->ProcImageEdited();

@@ -152,7 +152,7 @@ public:
     bool BeginImageAnalysis(TIEPixelFormats allowed, TIEProcArea& area);
     void EndImageAnalysis(TIEProcArea& area) { area.Extracted.reset(); }
 
-    void Update(); // the image changed
+    void Update(QRect part = {}); // the image changed, all of it or there
     virtual void FinishWork();
     void SetProgressTask(TIETask task);
     TIETask ProgressTask() const { return fProgressTask; }

@@ -18,6 +18,7 @@
 #include "imaging/processing/filters/Sharpen.h"
 #include "imaging/processing/geometry/Flip.h"
 #include "imaging/processing/resample/Resample.h"
+#include "imaging/view/Clipboard.h"
 
 #include <gtest/gtest.h>
 
@@ -351,6 +352,15 @@ TEST_F(People, OtherEditsKeepAllNames)
                         Picture.Scanline(y)[x] /= 3;
             } },
         { "mirrored", [this] { IEFlipBitmap(Picture, fdHorizontal); } },
+        { "a part cut out, then softer",
+            [this] {
+                TZidarUdProc proc(Picture);
+                proc.SetSelectedRect(0, 0, 30, 30);
+                proc.SetSelected(true);
+                proc.CutToClipboard(iecpSelection, false, true);
+                proc.SetSelected(false);
+                proc.Blur(4);
+            } },
         { "smaller",
             [this] {
                 IEResampleBitmapInPlace(Picture, rfTriangle, 40, 20);
