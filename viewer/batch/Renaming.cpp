@@ -116,10 +116,16 @@ QString TRenaming::PathOf(qsizetype file) const
     return now.Id.Exists() && put.IsThere() ? put.Path : now.Path;
 }
 
-QString TRenaming::Move(qsizetype file, const QString& newPath)
+// What has gone to another folder meanwhile gets its name there.
+QString TRenaming::Move(qsizetype file, QString newPath)
 {
     const QString path = PathOf(file);
-    const QString problem = path.isEmpty() ? WhyMissing(fFiles.Given()[file]) : MoveFile(path, newPath);
+    if (path.isEmpty())
+        return WhyMissing(fFiles.Given()[file]);
+    const QString& before = fPaths[size_t(file)];
+    if (const qsizetype folder = before.lastIndexOf('/') + 1; newPath.startsWith(before.first(folder)))
+        newPath.replace(0, folder, path.first(path.lastIndexOf('/') + 1));
+    const QString problem = MoveFile(path, newPath);
     if (problem.isEmpty())
         fPaths[size_t(file)] = newPath;
     return problem;
@@ -132,7 +138,7 @@ void TRenaming::GoRound(const std::vector<qsizetype>& files)
     const auto move = [&](qsizetype file, const QString& newPath) {
         const QString path = PathOf(file), problem = Move(file, newPath);
         if (problem.isEmpty())
-            done.prepend({ path, newPath });
+            done.prepend({ path, fPaths[size_t(file)] });
         return problem;
     };
     const qsizetype first = files.front();

@@ -36,7 +36,7 @@ private:
     void GoRound(const std::vector<qsizetype>& files);
     void End(qsizetype file, const QString& outcome);
     QString PathOf(qsizetype file) const;
-    QString Move(qsizetype file, const QString& newPath); // answers why it stays
+    QString Move(qsizetype file, QString newPath); // answers why it stays
 
     const TFollowedFiles& fFiles;
     const std::vector<QString>& fNewPaths;

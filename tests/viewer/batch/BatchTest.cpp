@@ -131,6 +131,20 @@ TEST_F(Batch, NamesOfOneFileGoRoundToo)
     EXPECT_EQ(std::ranges::count(outcomes, QString()), 2);
 }
 
+TEST_F(Batch, WhatGoesToAnotherFolderMeanwhileIsRenamedThere)
+{
+    const QString a = Pictures.Write("a"), later = Pictures.MakeFolder("later");
+    const auto held = Follow({ a });
+    const std::vector<QString> paths { a }, newPaths { Pictures.Path("x") };
+    std::vector<std::optional<QString>> outcomes(1);
+    TRenaming renaming(*held, paths, newPaths);
+    ASSERT_TRUE(QFile::rename(a, later + "/a"));
+    TBackgroundWork work;
+    work.Start([&](TWorker& worker) { renaming.Run(worker, outcomes); });
+    ASSERT_TRUE(work.Finish(10000));
+    EXPECT_EQ(Pictures.Names("later"), QStringList("x"));
+}
+
 TEST_F(Batch, WhereNamesGoRoundAllGoBackWhenOneIsTakenMeanwhile)
 {
     QStringList given;
