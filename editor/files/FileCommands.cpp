@@ -50,8 +50,9 @@ public:
     QStringList ChooseFiles(bool several)
     {
         if (fOpenDialog.Filter.isEmpty()) {
-            fOpenDialog.Filter = ImageDialogFilter() + "ZidarUd Layers (*.ien)|*.ien|"
-                + "Video (*.avi;*.mpg;*.mpeg;*.wmv)|*.avi;*.mpg;*.mpeg;*.wmv";
+            const QString films = "*.avi;*.mpg;*.mpeg;*.mp4;*.mkv;*.wmv";
+            fOpenDialog.Filter =
+                ImageDialogFilter() + "ZidarUd Layers (*.ien)|*.ien|" + "Video (" + films + ")|" + films;
             fOpenDialog.Filter.replace("*.SVG;", "*.SVG;*.IEN;");
         }
         if (const TMDIChild* active = fFrame.ActiveMDIChild(); active && !active->FileName().isEmpty())

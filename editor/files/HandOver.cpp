@@ -2,6 +2,7 @@
 
 #include "controls/commands/Attention.h"
 #include "controls/commands/InnerLoop.h"
+#include "controls/commands/Messages.h"
 #include "controls/imageview/PictureLoader.h"
 #include "editor/document/Frame.h"
 #include "imaging/io/registry/FileFormats.h"
@@ -68,7 +69,10 @@ void THandOver::OpenEditorFiles()
         return;
     const TOccasion news(TOccasion::News); // they were chosen elsewhere, and somebody may be drawing here
     const QStringList listed = ClaimUnicodePathList(SettingsFile(EditorFilesList));
-    fFrame.OpenFiles(ImagesAmong(listed) + std::exchange(fWaiting, {}));
+    const QStringList images = ImagesAmong(listed);
+    if (images.size() < listed.size())
+        ShowNote(fFrame.Window(), tr("Only pictures are taken from other programs. File \u203A Open opens films too."));
+    fFrame.OpenFiles(images + std::exchange(fWaiting, {}));
 }
 
 bool THandOver::eventFilter(QObject*, QEvent* event)

@@ -27,6 +27,7 @@
 #include <QMimeData>
 #include <QProgressDialog>
 #include <QSpinBox>
+#include <QStatusBar>
 #include <QTest>
 #include <QThread>
 #include <QToolButton>
@@ -94,14 +95,26 @@ TEST_F(Opening, CancelSkipsOnlyTheRestOfThisList)
     EXPECT_EQ(Frame.MDIChildren().size(), 6);
 }
 
+TEST_F(Opening, AFilmOfAPhoneCanBeChosen)
+{
+    WhenShown("OpenZidarUdDialog", [](QDialog& dialog) {
+        EXPECT_TRUE(static_cast<QFileDialog&>(dialog).nameFilters().last().contains("*.mp4"));
+        dialog.reject();
+    });
+    Run("FileOpenItem");
+}
+
 TEST_F(Opening, TakesTheListOfAnotherProgramAndASecondStart)
 {
     CreateSettingsFolders();
+    QString notes;
+    QObject::connect(Form.statusBar(), &QStatusBar::messageChanged, &Form, [&](const QString& note) { notes += note; });
     WriteUnicodePathList(SettingsFile(EditorFilesList), { Folder.Write("note.txt"), Folder.WritePicture("a.jpg") });
     Form.OpenAgain({ "/portable", Folder.WritePicture("b.png") });
     ASSERT_TRUE(WaitFor([this] { return Frame.MDIChildren().size() == 2; }, 10000));
     EXPECT_EQ(Document().ShortName(), "b.png");
     EXPECT_FALSE(QFile::exists(SettingsFile(EditorFilesList)));
+    EXPECT_TRUE(notes.startsWith("Only pictures are taken"));
     EXPECT_EQ(Messages.Texts, QStringList());
 }
 
