@@ -36,6 +36,8 @@ QWidget* MakeDatePicker(TDateTimeOption& date, const TCheckOption& used, TDateTi
 QWidget* MakeDateGroup(TDateSizeOptions& options)
 {
     auto* group = new QGroupBox(options.DateSelection.Caption);
+    group->setToolTip(tr("The dates of the files. They change when a photo is copied or edited:\n"
+                         "for the day it was taken, add a rule for Date & Time Original on the next page."));
     auto* lines = new QFormLayout(group);
     lines->setVerticalSpacing(3);
     const QWidgetList choice = MakeRadioButtons(options.DateSelection, { tr("&Created"), tr("&Modified") });
