@@ -376,6 +376,12 @@ void TFileList::reset()
 void TFileList::TakeSelection()
 {
     fSelectedRows = SelectedRows();
+    fStandsAt.reset();
+    if (!fSelectedRows.empty()) { // the next one takes the place of what leaves
+        const QRect cell = visualRect(fHasLostCurrent ? IndexOf(fSelectedRows.front()) : currentIndex());
+        if (cell.intersects(viewport()->rect()))
+            fStandsAt = cell.topLeft();
+    }
     const QSignalBlocker silent(selectionModel());
     selectionModel()->clearSelection();
 }
@@ -394,8 +400,21 @@ QItemSelection TFileList::SelectionOf(const std::vector<bool>& rows) const
     return selection;
 }
 
+// What is selected and seen stays where it is in the view, whatever comes or goes before it.
+void TFileList::StandStill()
+{
+    if (!fStandsAt || !currentIndex().isValid())
+        return;
+    if (fLayout.Count != Count())
+        updateGeometries();
+    const QPoint moved = visualRect(currentIndex()).topLeft() - *fStandsAt;
+    QScrollBar* const bar = fLayout.Sideways ? horizontalScrollBar() : verticalScrollBar();
+    bar->setValue(bar->value() + (fLayout.Sideways ? moved.x() : moved.y()));
+}
+
 void TFileList::GiveSelectionBack(const std::vector<int>& newRows)
 {
+    StandStill();
     if (!fFiles->Sorting())
         ShowCurrent();
     if (fSelectedRows.empty())

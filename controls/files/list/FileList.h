@@ -202,6 +202,7 @@ private:
     void TakeSelection();
     std::vector<bool> RowsOf(const QStringList& paths) const;
     QItemSelection SelectionOf(const std::vector<bool>& rows) const;
+    void StandStill();
     void GiveSelectionBack(const std::vector<int>& newRows);
 
     QPointer<TFolderBrowser> fBrowser;
@@ -226,6 +227,7 @@ private:
     QSet<QString> fLeaving; // by a command of this window
     bool fHasLostCurrent = false, fHasLostLast = false; // nothing is selected since, and the next one is the current
     std::vector<int> fSelectedRows; // while rows change places
+    std::optional<QPoint> fStandsAt; // the current one in the view, likewise
     bool fShowCurrent = false; // when the rows stand
     QPersistentModelIndex fEdited;
     QElapsedTimer fEditedAndGone;

@@ -282,6 +282,29 @@ TEST_F(FileList, TheSelectionBelongsToFiles)
     EXPECT_EQ(List->SelectedRows(), std::vector({ row, row + 1 }));
 }
 
+TEST_F(FileList, TheSelectedFileStaysInItsPlaceInTheViewWhateverComesOrGoesBeforeIt)
+{
+    Show(900);
+    TFileListModel& files = Browser.Files();
+    const QString path = Folder.Path("f0512.txt");
+    const auto place = [&] { return List->visualRect(files.index(files.RowOf(path), 0)).top(); };
+    List->SelectPath(path);
+    const auto standsAmong = [&, before = place()](int count) {
+        return WaitFor([&] { return List->Count() == count && place() == before; });
+    };
+    for (int i = 0; i < 100; ++i)
+        Folder.Write(QStringLiteral("a%1.txt").arg(i));
+    EXPECT_TRUE(standsAmong(1000));
+    files.SetFilter("f*2.txt");
+    EXPECT_TRUE(standsAmong(90));
+    files.SetFilter("*");
+    EXPECT_TRUE(standsAmong(1000));
+    const QRect cell = List->visualRect(List->currentIndex());
+    QFile::remove(path);
+    EXPECT_TRUE(WaitFor([&] { return List->Count() == 999; }));
+    EXPECT_EQ(List->visualRect(List->currentIndex()), cell) << "the next one takes its place";
+}
+
 TEST_F(FileList, ARangeThatGoesOnLeavesOutWhatHasArrivedWithinIt)
 {
     Show(9);
