@@ -233,10 +233,17 @@ TFileMoves TMovedFiles::Unheard(const TFileMoves& moves)
     TFileMoves unheard;
     for (const TFileMove& move : moves) {
         const auto heard = fHeard.find({ move.From, move.To });
-        if (heard == fHeard.end())
+        if (heard == fHeard.end()) {
             unheard += move;
-        else if (--*heard == 0)
+            continue;
+        }
+        if (--*heard == 0)
             fHeard.erase(heard);
+        if (move.Chosen == 0)
+            continue;
+        const auto isIt = [&move](const TFileMove& known) { return known.From == move.From && known.To == move.To; };
+        if (const auto known = std::find_if(fMoves.rbegin(), fMoves.rend(), isIt); known != fMoves.rend())
+            known->Chosen = move.Chosen; // which the system doesn't tell
     }
     return unheard;
 }

@@ -591,8 +591,8 @@ bool TFileTransfer::TransferChildren(const TPlace& from, const TPlace& to, const
     RemoveCopied();
     if (!isThere)
         return Miss(QFile::decodeName(from.Path));
-    const QString now = QFile::symLinkTarget(QFile::decodeName(PathOfHandle(source.Handle()))); // it may be renamed
-    const bool isGone = rmdir(QFile::encodeName(now).constData()) == 0; // else something was skipped
+    const QByteArray now = ReadLink(source, PathOfHandle(source.Handle()).constData()); // it may be renamed
+    const bool isGone = rmdir(now.constData()) == 0; // else something was skipped
     if (isGone && newFolder)
         MovedFiles().Tell({ NoteMove(from, to, IEIdOfFile(source.Handle())) });
     return all;
@@ -666,6 +666,8 @@ bool TFileTransfer::CopyContent(int from, int to)
         if (size <= 0)
             return size == 0;
         Advance({}, size);
+        if (fRemoval.hasExpired()) // what follows may be a film
+            RemoveCopied();
     }
     errno = ECANCELED;
     return false;

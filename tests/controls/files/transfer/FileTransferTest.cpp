@@ -1,5 +1,6 @@
 #include "controls/files/transfer/FileTransfer.h"
 
+#include "controls/files/disk/WatchedFolders.h"
 #include "platform/SafeFile.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Follow.h"
@@ -14,6 +15,7 @@
 #include <unistd.h>
 
 static std::function<void(int file)> OnSync;
+static bool SyncFails = false;
 
 static std::function<void()> OnUnlink;
 
@@ -22,6 +24,10 @@ extern "C" int fsync(int file)
 {
     if (OnSync)
         OnSync(file);
+    if (SyncFails) {
+        errno = EIO;
+        return -1;
+    }
     return int(syscall(SYS_fsync, file));
 }
 
@@ -176,6 +182,37 @@ TEST(FileTransfer, MovingBetweenVolumesCopiesThenRemoves)
     EXPECT_EQ(folder.Names(), QStringList());
 }
 
+TEST(FileTransfer, APhotoDoesNotStayInBothPlacesWhileTheFilmAfterItIsCopied)
+{
+    constexpr int Soon = 1100; // milliseconds, after which it has to go
+    const TTestFolder folder;
+    const QTemporaryDir other("/dev/shm/transferXXXXXX");
+    const QString photo = folder.Write("a"), film = folder.Write("film", QByteArray(9 << 20, 'f'));
+    TFileTransfer transfer;
+    transfer.Kind = TFileTransfer::Move;
+    transfer.Sources = { photo, film };
+    transfer.Folder = other.path();
+    bool isGone = false;
+    transfer.OnProgress = [&](const QString& path, int) {
+        if (path == film)
+            QThread::msleep(Soon);
+        isGone |= QFile::exists(film) && !QFile::exists(photo);
+    };
+    transfer.Run();
+    EXPECT_TRUE(isGone);
+}
+
+TEST(FileTransfer, AFolderWithNamesOfAnotherEncodingLeavesNothingBehind)
+{
+    const TTestFolder folder;
+    const QTemporaryDir other("/dev/shm/transferXXXXXX");
+    const QByteArray inner = QFile::encodeName(folder.MakeFolder("album")) + "/caf\xe9";
+    ASSERT_EQ(mkdir(inner.constData(), 0700), 0);
+    EXPECT_EQ(Transfer(TFileTransfer::Move, { folder.Path("album") }, other.path()), QStringList());
+    EXPECT_EQ(folder.Names(), QStringList());
+    EXPECT_EQ(rmdir((QFile::encodeName(other.path()) + "/album/caf\xe9").constData()), 0);
+}
+
 // Whoever sends photos elsewhere while they are on their way to another volume finds all of them there.
 TEST(FileTransfer, OfTwoMovesTheLaterOneHolds)
 {
@@ -223,6 +260,29 @@ TEST(FileTransfer, OfTwoMovesTheLaterOneHolds)
             EXPECT_EQ(count(folder.Path()) + count(first.path()) + (isRenaming ? 0 : moved), 3);
             EXPECT_EQ(count(folder.Path("from")), 0);
         }
+}
+
+TEST(FileTransfer, OfTwoMovesTheLaterOneHoldsAlsoInWatchedFolders)
+{
+    const TTestFolder folder;
+    const QString a = folder.Write("from/a"), b = folder.Write("from/b");
+    folder.MakeFolder("first");
+    (void)MovedFiles().Count();
+    QCoreApplication::processEvents(); // it listens to the system now
+    TWatchedFolders watched;
+    ASSERT_TRUE(watched.Add(folder.Path("from")) && watched.Add(folder.Path("first")));
+    TFileTransfer earlier, later;
+    earlier.Kind = later.Kind = TFileTransfer::Move;
+    earlier.Sources = { b };
+    earlier.Folder = folder.Path("first");
+    later.Sources = { a, b };
+    later.Folder = folder.MakeFolder("later");
+    later.OnProgress = [&, isDone = false](const QString&, int) mutable {
+        if (!std::exchange(isDone, true))
+            earlier.Run();
+    };
+    later.Run();
+    EXPECT_EQ(folder.Names("later"), QStringList({ "a", "b" }));
 }
 
 TEST(FileTransfer, WhatIsChangedOnItsWayToAnotherVolumeArrivesOnceAsItIsNow)
