@@ -11,11 +11,11 @@
 
 namespace {
 
-int ColorsIn(const TIEBitmap& picture)
+bool HasMoreColors(const TIEBitmap& picture, int count)
 {
     TIEBitmap copy;
     const TIEBitmap& colors = IEBitmapAs24(picture, copy);
-    return IECountColors(colors, TIEArea::Of(colors));
+    return IECountColors(colors, TIEArea::Of(colors), count + 1) > count;
 }
 
 } // namespace
@@ -60,7 +60,7 @@ QStringList TFileRoom::Lacks(const TIEBitmap& picture, bool hasLayers, const QSt
         lacks += QObject::tr("Its soft edges are hard in the file. The format %1 keeps them.").arg(betterFormat);
     if (std::max(picture.Width(), picture.Height()) > LargestSide)
         lacks += QObject::tr("It is smaller in the file. The format %1 keeps its size.").arg(betterFormat);
-    if (Colors < INT_MAX && ((IsGray && !picture.IsGrayScale()) || ColorsIn(picture) > Colors))
+    if (Colors < INT_MAX && ((IsGray && !picture.IsGrayScale()) || HasMoreColors(picture, Colors)))
         lacks += (Colors == 2 ? QObject::tr("It is black and white in the file. The format %1 keeps its colors.")
                 : IsGray      ? QObject::tr("It is gray in the file. The format %1 keeps its colors.")
                               : QObject::tr("It has few colors in the file. The format %1 keeps them all."))

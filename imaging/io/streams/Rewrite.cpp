@@ -3,20 +3,9 @@
 #include "imaging/io/streams/StreamHelpers.h"
 #include "platform/SafeFile.h"
 
-#include <QBuffer>
 #include <QFile>
 
 namespace {
-
-bool Resize(QIODevice& stream, qint64 size)
-{
-    if (auto* buffer = qobject_cast<QBuffer*>(&stream)) {
-        buffer->buffer().resize(size);
-        return true;
-    }
-    auto* file = qobject_cast<QFileDevice*>(&stream);
-    return file ? file->resize(size) : size >= stream.size();
-}
 
 bool CopyRest(QIODevice& from, QIODevice& to, const TProgressRec& progress)
 {
@@ -52,7 +41,7 @@ bool IERewriteStream(QIODevice& stream, const TProgressRec& progress, const TIER
     stream.seek(start);
     if (!made)
         return false;
-    if (!output->seek(0) || !Resize(stream, start + output->size()))
+    if (!output->seek(0) || !IEResizeStream(stream, start + output->size()))
         return IEAbortWriting(stream, progress);
     return CopyRest(*output, stream, progress) && stream.seek(start);
 }

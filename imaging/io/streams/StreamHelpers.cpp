@@ -46,6 +46,16 @@ std::unique_ptr<QIODevice> IEMakeWorkStream(int64_t expectedSize)
     return std::make_unique<TIEMemoryStream>();
 }
 
+bool IEResizeStream(QIODevice& stream, int64_t size)
+{
+    if (auto* buffer = qobject_cast<QBuffer*>(&stream)) {
+        buffer->buffer().resize(size);
+        return true;
+    }
+    auto* file = qobject_cast<QFileDevice*>(&stream);
+    return file ? file->resize(size) : size >= stream.size();
+}
+
 uint16_t IEStreamReadWord(QIODevice& stream, bool swap)
 {
     return ReadNumber<uint16_t>(stream, swap);

@@ -21,6 +21,8 @@ bool IEAbortNoSuchFrame(int index, const TProgressRec& progress); // of a sound 
 // For about so many bytes: in memory, or a temporary file when they are many.
 std::unique_ptr<QIODevice> IEMakeWorkStream(int64_t expectedSize);
 
+bool IEResizeStream(QIODevice& stream, int64_t size); // only a buffer or a file can become shorter
+
 // Little-endian, or big-endian when swap is set; 0 when the stream ends before.
 uint16_t IEStreamReadWord(QIODevice& stream, bool swap);
 uint32_t IEStreamReadDWord(QIODevice& stream, bool swap);

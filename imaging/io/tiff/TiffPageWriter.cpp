@@ -1,5 +1,6 @@
 #include "imaging/io/tiff/TiffPageWriter.h"
 
+#include "imaging/io/streams/StreamHelpers.h"
 #include "imaging/io/tiff/TagsHandler.h"
 #include "platform/ByteReader.h"
 #include "platform/CopyRange.h"
@@ -156,10 +157,10 @@ bool TTIFFPageWriter::AddPageIfMovable(const TTIFFDirectory& page)
     if (AddPage(page))
         return true;
     fOutput.seek(end);
+    IEResizeStream(fOutput, end);
     fLink = link;
     fError.clear();
-    fCopied.clear();
-    fTaken.clear();
+    std::erase_if(fCopied, [end = uint64_t(end - fBase)](const auto& copy) { return copy.second.NewPosition >= end; });
     return false;
 }
 
@@ -170,8 +171,6 @@ bool TTIFFPageWriter::AddFile(QIODevice& file)
         return Fail("The image could not be written.");
     for (const TTIFFDirectory& page : IEReadTIFFPages(source))
         AddPage(page);
-    fCopied.clear(); // the source is gone
-    fTaken.clear();
     return fError.isEmpty();
 }
 
@@ -198,23 +197,23 @@ bool TTIFFPageWriter::WriteTagData(const TTIFFTag& tag, const TTIFFDirectory& di
     return fError.isEmpty();
 }
 
-uint64_t TTIFFPageWriter::Copy(const TTIFFSource& source, uint64_t position, uint64_t length)
+uint64_t TTIFFPageWriter::Copy(const TSource& source, uint64_t position, uint64_t length)
 {
-    const auto after = fCopied.upper_bound({ &source, position });
+    const auto after = fCopied.upper_bound({ source, position });
     if (after != fCopied.begin()) {
         const auto& [place, copy] = *std::prev(after);
         const uint64_t inside = position - place.second;
-        if (place.first == &source && length <= copy.Length && inside <= copy.Length - length)
+        if (place.first == source && length <= copy.Length && inside <= copy.Length - length)
             return copy.NewPosition + inside;
     }
     // Data that overlaps in many ways could make a huge file of a small one.
-    fTaken[&source] += std::min(length, uint64_t(source.Data.BytesFrom(0)));
-    if (fTaken[&source] / MostCopies > uint64_t(source.Data.BytesFrom(0)))
+    fTaken[source] += std::min(length, uint64_t(source->Data.BytesFrom(0)));
+    if (fTaken[source] / MostCopies > uint64_t(source->Data.BytesFrom(0)))
         Fail(Damaged);
     const uint64_t newPosition = Align();
-    fCopied[{ &source, position }] = { length, newPosition };
+    fCopied[{ source, position }] = { length, newPosition };
     if (fError.isEmpty())
-        CopyBytes(source, position, length);
+        CopyBytes(*source, position, length);
     return newPosition;
 }
 
@@ -327,7 +326,7 @@ QByteArray TTIFFPageWriter::Entry(const TTIFFTag& tag, const TTIFFDirectory& dir
         return DataEntry(tag.Code, tag.Type == ttSLong8 ? ttSLong : ttLong, tag.Count, data);
     }
     if (tag.Position && tag.Length() > uint64_t(OffsetSize()))
-        return LinkEntry(tag.Code, tag.Type, tag.Count, Copy(*tag.Source, tag.Position, tag.Length()));
+        return LinkEntry(tag.Code, tag.Type, tag.Count, Copy(tag.Source, tag.Position, tag.Length()));
     return DataEntry(tag.Code, tag.Type, tag.Count, tag.Data());
 }
 
@@ -355,7 +354,7 @@ QByteArray TTIFFPageWriter::ImageDataEntry(
     }
     for (size_t i = 0; i < offsets.size() && fError.isEmpty(); ++i)
         if (lengths[i] > 0)
-            offsets[i] = Copy(*tag.Source, offsets[i], lengths[i]);
+            offsets[i] = Copy(tag.Source, offsets[i], lengths[i]);
         else if (offsets[i] > 0) // without a place there is no data, and both are 0
             Fail(UnknownSize);
     return OffsetsEntry(tag, offsets);
@@ -372,7 +371,7 @@ QByteArray TTIFFPageWriter::JPEGTablesEntry(const TTIFFTag& tag)
             Fail("A part of the file is missing.");
             break;
         }
-        offset = Copy(*tag.Source, offset, length);
+        offset = Copy(tag.Source, offset, length);
     }
     return OffsetsEntry(tag, offsets);
 }

@@ -53,7 +53,8 @@ private:
     QByteArray JPEGTablesEntry(const TTIFFTag& tag);
     QByteArray MakerNoteEntry(const TTIFFTag& tag);
     QByteArray SubIFDsEntry(const TTIFFTag& tag);
-    uint64_t Copy(const TTIFFSource& source, uint64_t position, uint64_t length); // shared data once
+    using TSource = std::shared_ptr<const TTIFFSource>; // kept, so that none takes the address of another
+    uint64_t Copy(const TSource& source, uint64_t position, uint64_t length); // shared data once
     void CopyBytes(const TTIFFSource& source, uint64_t position, uint64_t length);
 
     QIODevice& fOutput;
@@ -61,8 +62,8 @@ private:
     const std::endian fOrder;
     const int fVersion;
     TProgressRec fProgress;
-    std::map<std::pair<const TTIFFSource*, uint64_t>, TPlace> fCopied;
-    std::map<const TTIFFSource*, uint64_t> fTaken; // bytes
+    std::map<std::pair<TSource, uint64_t>, TPlace> fCopied;
+    std::map<TSource, uint64_t> fTaken; // bytes
     uint64_t fLink = 0; // where the place of the next page goes
     QString fError;
 };

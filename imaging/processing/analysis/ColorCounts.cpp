@@ -10,10 +10,10 @@ namespace {
 class TColorCounts
 {
 public:
-    TColorCounts(const TIEBitmap& bitmap, const TIEArea& area)
+    TColorCounts(const TIEBitmap& bitmap, const TIEArea& area, int enough = INT_MAX)
     {
         const TIEVisible visible(bitmap);
-        for (int y = area.y1; y < area.y2; ++y)
+        for (int y = area.y1; y < area.y2 && int(fColors.size()) < enough; ++y)
             visible.ForRuns(y, area.x1, area.x2, [&](int first, int end) {
                 if (bitmap.PixelFormat() == ie24RGB)
                     Count(bitmap.Scanline<TRGB>(y) + first, end - first);
@@ -56,14 +56,14 @@ bool IsExcluded(TRGB color, const TIEExcludedColors& excluded)
 
 } // namespace
 
-int IECountColors(const TIEBitmap& bitmap, const TIEArea& area)
+int IECountColors(const TIEBitmap& bitmap, const TIEArea& area, int enough)
 {
     const TIEArea part = area.ClippedTo(bitmap);
     if (part.IsEmpty() || !bitmap.CheckFormat_Exception({ ie1g, ie24RGB, ie32RGB }))
         return 0;
     if (bitmap.PixelFormat() == ie1g)
         return 256 - int(std::ranges::count(IEGetGrayHistogram(bitmap, part), 0));
-    return int(TColorCounts(bitmap, part).Colors().size());
+    return int(TColorCounts(bitmap, part, enough).Colors().size());
 }
 
 double IETransparentShare(const TIEBitmap& bitmap, int maxAlpha)

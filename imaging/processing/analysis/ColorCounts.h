@@ -4,11 +4,12 @@
 #include "imaging/bitmap/Pixels.h"
 #include "imaging/processing/pixels/Area.h"
 
+#include <climits>
 #include <span>
 #include <vector>
 
-// Of ie1g, ie24RGB and ie32RGB.
-[[nodiscard]] int IECountColors(const TIEBitmap& bitmap, const TIEArea& area);
+// Of ie1g, ie24RGB and ie32RGB. Where there are `enough`, the counting ends.
+[[nodiscard]] int IECountColors(const TIEBitmap& bitmap, const TIEArea& area, int enough = INT_MAX);
 
 // The percentage of pixels whose alpha is at most `maxAlpha`; 0 without alpha.
 [[nodiscard]] double IETransparentShare(const TIEBitmap& bitmap, int maxAlpha);

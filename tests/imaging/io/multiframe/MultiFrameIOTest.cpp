@@ -290,6 +290,37 @@ TEST_P(StoredPages, KeepLevelsThatNoBitmapHoldsUnlessSomebodyWantsFewer)
     }
 }
 
+TEST_P(StoredPages, GetTheirOwnTexts)
+{
+    constexpr int Count = 6;
+    const auto textOf = [](int page) { return "A new text for page " + QByteArray::number(page); };
+    ASSERT_TRUE(IEReplaceFile(Path, MakeTiff(GetParam(), Count)) && IO.LoadFromFile(Path));
+    for (int i = 0; i < Count; ++i)
+        IO.Params(i)->TIFF_PageName = textOf(i);
+    ASSERT_TRUE(IO.SaveToFile(Path)) << qPrintable(IO.Error());
+    for (int i = 0; i < Count; ++i) {
+        TIOParams page;
+        page.SetImageIndex(i);
+        EXPECT_TRUE(page.Read(Path));
+        EXPECT_EQ(page.TIFF_PageName.toStdString(), textOf(i).toStdString());
+    }
+}
+
+TEST_P(StoredPages, LeaveNothingBehindWhereTheyCantBeMoved)
+{
+    constexpr int Size = 1000;
+    TIETIFFHandler file;
+    ASSERT_TRUE(file.ReadBlock(MakeTiff(GetParam(), 2)));
+    for (const int tag : { 65000, 65001 })
+        ASSERT_TRUE(file.SetValueRAW(1, tag, ttByte, Size, QByteArray(Size, 'x')));
+    TIEMemoryStream cut;
+    ASSERT_TRUE(file.WriteStream(cut));
+    ASSERT_TRUE(IEReplaceFile(Path, QByteArrayView(cut.data()).chopped(1)) && IO.LoadFromFile(Path));
+    ASSERT_TRUE(IO.SaveToFile(Path)) << qPrintable(IO.Error());
+    EXPECT_TRUE(Content(Path).contains("pixels of page 1"));
+    EXPECT_FALSE(Content(Path).contains("xxx"));
+}
+
 TEST(MultiFrameIO, FramesOfALongAnimationAreReadWhenTheyAreWanted)
 {
     constexpr int Edge = 2000, Count = 20;
