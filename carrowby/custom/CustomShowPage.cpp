@@ -121,6 +121,7 @@ void TCustomShowPage::ApplyStored()
 // The next start finds the user's own show as it was. Marked images alone are nowhere yet.
 void TCustomShowPage::Refuse(const QStringList& entries)
 {
+    const auto lock = LockShows();
     if (fStored.isEmpty() || !HoldsEntries(CustomShowList, entries))
         return;
     PutCustomShowAside();
@@ -178,6 +179,7 @@ bool TCustomShowPage::MayReplace()
 
 void TCustomShowPage::ForgetStored()
 {
+    const auto lock = LockShows();
     if (HoldsEntries(CustomShowList, fStored)) // another program may have left its own list there
         QFile::remove(StoredFile());
     ForgetCustomShow(fStored);
@@ -197,6 +199,7 @@ bool TCustomShowPage::MayForgetMarked(const QString& question, const QString& ve
 
 void TCustomShowPage::Store()
 {
+    const auto lock = LockShows();
     const bool isOthers = !HoldsEntries(CustomShowList, fStored); // another program may have left its own list there
     ForgetCustomShow(fStored);
     if (isOthers)

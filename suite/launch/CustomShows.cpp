@@ -5,7 +5,9 @@
 #include "suite/launch/ListFiles.h"
 #include "suite/launch/PathList.h"
 
+#include <QDeadlineTimer>
 #include <QFile>
+#include <QThread>
 
 namespace {
 
@@ -32,14 +34,28 @@ void WriteShows(const QString& list, const QList<QStringList>& shows)
 
 } // namespace
 
+std::shared_ptr<const TSingleInstance> LockShows()
+{
+    static thread_local std::weak_ptr<const TSingleInstance> held;
+    if (auto own = held.lock())
+        return own;
+    const auto lock = std::make_shared<TSingleInstance>("CustomShowLists");
+    for (const QDeadlineTimer patience(2000); !lock->IsFirst() && !patience.hasExpired();)
+        QThread::msleep(1);
+    held = lock;
+    return lock;
+}
+
 void HandOverCustomShow(const QStringList& entries)
 {
+    const auto lock = LockShows();
     PutCustomShowAside();
     WriteUnicodePathList(SettingsFile(CustomShowList), entries);
 }
 
 void HandOverFoundImages(const QStringList& paths)
 {
+    const auto lock = LockShows();
     PutCustomShowAside();
     for (const QString& list : { FoundCustomShowList, CustomShowList })
         WriteUnicodePathList(SettingsFile(list), paths);
@@ -47,6 +63,7 @@ void HandOverFoundImages(const QStringList& paths)
 
 void PutCustomShowAside()
 {
+    const auto lock = LockShows();
     KeepCustomShow();
     QFile::remove(SettingsFile(CustomShowList));
 }
@@ -54,6 +71,7 @@ void PutCustomShowAside()
 // One that only goes on from an earlier one takes its place.
 void KeepCustomShow()
 {
+    const auto lock = LockShows();
     const QStringList entries = PathLines(ReadPathList(SettingsFile(CustomShowList)));
     if (entries.isEmpty() || HoldsEntries(FoundCustomShowList, entries))
         return;
@@ -67,6 +85,7 @@ void KeepCustomShow()
 
 void ForgetCustomShow(const QStringList& entries)
 {
+    const auto lock = LockShows();
     const QList<QStringList> before = ShowsIn(KeptCustomShowList);
     QList<QStringList> shows = before;
     shows.removeAll(entries);
@@ -89,10 +108,23 @@ QStringList FollowedShow(const QStringList& entries, const TFileMoves& moves)
     return followed;
 }
 
+void TShowKeeper::FollowOwn(const TFileMoves& moves)
+{
+    const auto lock = LockShows(); // nobody takes this one for a Carrowby
+    TShowKeeper().Follow(moves);
+}
+
+TShowKeeper::TShowKeeper()
+{
+    const auto lock = LockShows();
+    fIsFirst = fPlace.IsFirst();
+}
+
 void TShowKeeper::Follow(const TFileMoves& moves)
 {
     if (!fIsFirst)
         return;
+    const auto lock = LockShows();
     for (const QString& list : { CustomShowList, FoundCustomShowList, KeptCustomShowList }) {
         const QList<QStringList> before = ShowsIn(list);
         QList<QStringList> shows = before;

@@ -13,6 +13,9 @@ inline const QString FoundCustomShowList = QStringLiteral("CustomShowFound.txt")
 inline const QString KeptCustomShowList =
     QStringLiteral("CustomShowKept.txt"); // the newest first, an empty line between
 
+// While anybody holds it, no other program changes these lists, nor does the next one build on what this one replaces.
+[[nodiscard]] std::shared_ptr<const TSingleInstance> LockShows();
+
 void HandOverCustomShow(const QStringList& entries);
 void HandOverFoundImages(const QStringList& paths); // nobody's work: the next list replaces them
 
@@ -29,11 +32,14 @@ QStringList FollowedShow(const QStringList& entries, const TFileMoves& moves); /
 class TShowKeeper
 {
 public:
+    static void FollowOwn(const TFileMoves& moves); // of a program that keeps none itself
+
+    TShowKeeper();
     void Follow(const TFileMoves& moves); // unless another one does
     void Watch(); // what other programs rename
 
 private:
     TSingleInstance fPlace { "CustomShows" };
-    const bool fIsFirst = fPlace.IsFirst();
+    bool fIsFirst;
     TKeptNames fNames;
 };

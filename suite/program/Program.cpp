@@ -74,7 +74,7 @@ int RunForm(TSuiteApplication& application, const TProgram& program, const std::
     });
     QObject::connect(form.get(), &TProgramForm::MustWait, &application, [&application] { application.EndSoon(); });
     QObject::connect(&MovedFiles(), &TMovedFiles::MovedHere, form.get(), [&form](const TFileMoves& moves) {
-        RunGuarded(form.get(), QObject::tr("Custom Show"), [&] { TShowKeeper().Follow(moves); });
+        RunGuarded(form.get(), QObject::tr("Custom Show"), [&] { TShowKeeper::FollowOwn(moves); });
     });
     QObject::connect( // with whatever other windows are open
         form.get(), &TProgramForm::Ended, &application, [] { QCoreApplication::exit(); }, Qt::QueuedConnection);

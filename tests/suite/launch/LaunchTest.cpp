@@ -11,6 +11,7 @@
 #include <QScopeGuard>
 
 #include <sys/resource.h>
+#include <thread>
 
 namespace {
 
@@ -83,6 +84,29 @@ TEST_F(Launch, OneProgramAtATimeFollowsThePicturesOfShows)
     EXPECT_EQ(stored().last(), "/b.png");
     carrowby.Follow({ { "/b.png", "/c.png" }, { "/trip", "/tour" } });
     EXPECT_EQ(stored(), QStringList({ "/tour/a.png", "/c.png" }));
+}
+
+TEST_F(Launch, ProgramsThatChangeShowsAtOnceLoseNothing)
+{
+    constexpr int Times = 40;
+    const auto rename = [](const QString& name) {
+        for (int i = 0; i < Times; ++i)
+            TShowKeeper::FollowOwn({ { name + QString::number(i), name + QString::number(i + 1) } });
+    };
+    HandOverCustomShow({ "/a0", "/b0" });
+    PutCustomShowAside();
+    std::thread other(rename, "/b");
+    rename("/a");
+    other.join();
+    EXPECT_EQ(ReadPathList(SettingsFile(KeptCustomShowList)), QStringList({ "/a40", "/b40" }));
+
+    other = std::thread(rename, "/a40/");
+    for (int i = 0; i < Times; ++i) {
+        HandOverCustomShow({ "/a40/0", "/of another program" + QString::number(i) });
+        PutCustomShowAside();
+    }
+    other.join();
+    EXPECT_EQ(ReadPathList(SettingsFile(KeptCustomShowList)).filter("another").size(), Times);
 }
 
 TEST_F(Launch, CarrowbyGetsTheFolderAsItsOptionSays)
