@@ -2,6 +2,7 @@
 
 #include "controls/files/disk/FileOrder.h"
 #include "imaging/bitmap/ThreadPool.h"
+#include "imaging/io/registry/FileFormats.h"
 #include "platform/TextFile.h"
 #include "suite/application/Extensions.h"
 #include "suite/finder/FindFile.h"
@@ -10,12 +11,13 @@
 
 namespace {
 
-QString PictureMask()
+bool MayBeShown(const QString& name)
 {
-    QStringList extensions = ImageExtensions();
-    for (const char* leftToOthers : { "AVIF", "AVIFS", "JFIF", "PDF" })
-        extensions.removeOne(leftToOthers);
-    return PatternsOf(extensions, u';');
+    static const QSet<QString> extensions = [] {
+        const QStringList& all = ImageExtensions();
+        return QSet<QString>(all.begin(), all.end()) - QSet<QString> { "AVIF", "AVIFS", "JFIF", "PDF" };
+    }();
+    return extensions.contains(IEExtractFileExt(name).mid(1).toUpper()) || IEMayBeUnnamedDICOM(name);
 }
 
 void LimitToLast(int minutes, TDateTime& after, TDateTime& before)
@@ -59,12 +61,16 @@ TFolderListing ListFolderImages(const TListingWish& wish, const std::atomic<bool
     if (wish.Folders.trimmed().isEmpty())
         return listing;
     TFindFile finder;
-    finder.Criteria.Files.FileName = PictureMask();
+    finder.Criteria.Files.FileName = "*";
     finder.Criteria.Files.Location = wish.Folders;
     finder.Criteria.Files.Subfolders = wish.Subfolders;
     TDateTimeCriteria& times = finder.Criteria.TimeStamp;
     LimitToLast(wish.CreatedMinutes, times.CreatedAfter, times.CreatedBefore);
     LimitToLast(wish.ModifiedMinutes, times.ModifiedAfter, times.ModifiedBefore);
+    finder.AcceptName = MayBeShown;
+    finder.AcceptFile = [](const TFileDetails& file) {
+        return !IEMayBeUnnamedDICOM(file.Name) || IEIsUnnamedDICOM(file.Location + file.Name);
+    };
     finder.OnFolderChange = [&](const QString& folder, TFolderIgnore&) {
         listing.Folders += folder;
         if (stop)

@@ -97,11 +97,13 @@ QList<int> TSearchRequest::RestrictingPages() const
 void TSearchRequest::ApplyTo(TFindFile& finder) const
 {
     finder.Criteria = Criteria;
-    finder.AcceptName = [imagesOnly = ImagesOnly](
-                            const QString& name) { return !imagesOnly || IsKnownImageFormat(name); };
+    finder.AcceptName = [imagesOnly = ImagesOnly](const QString& name) {
+        return !imagesOnly || IsKnownImageFormat(name) || IEMayBeUnnamedDICOM(name);
+    };
     finder.AcceptFile = nullptr;
-    if (!Rules.Rows.empty())
-        finder.AcceptFile = [rules = Rules](const TFileDetails& file) {
-            return !IsKnownImageFormat(file.Name) || rules.HoldFor(file.NativePath);
+    if (ImagesOnly || !Rules.Rows.empty())
+        finder.AcceptFile = [imagesOnly = ImagesOnly, rules = Rules](const TFileDetails& file) {
+            return IsKnownImageFormat(file.Location + file.Name) ? rules.Rows.empty() || rules.HoldFor(file.NativePath)
+                                                                 : !imagesOnly;
         };
 }

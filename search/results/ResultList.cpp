@@ -1,6 +1,5 @@
 #include "search/results/ResultList.h"
 
-#include "controls/files/disk/FileTypes.h"
 #include "search/options/Options.h"
 #include "search/results/ResultModel.h"
 #include "suite/launch/Launchers.h"
@@ -23,11 +22,10 @@ TResultList::TResultList()
 
 void TResultList::SelectAllImages()
 {
-    const auto isImage = [this](int row) { return fResults->Entry(row).Type->IsPicture; };
     QItemSelection images;
     for (int row = 0; row < Count(); ++row) {
         const int first = row;
-        while (row < Count() && isImage(row))
+        while (row < Count() && fResults->IsImage(row))
             ++row;
         if (row > first)
             images.append(QItemSelectionRange(fResults->index(first, rcName), fResults->index(row - 1, rcName)));

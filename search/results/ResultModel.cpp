@@ -1,6 +1,7 @@
 #include "search/results/ResultModel.h"
 
 #include "controls/files/disk/FileTypes.h"
+#include "imaging/io/registry/FileFormats.h"
 
 #include <QFile>
 
@@ -89,6 +90,11 @@ TFileEntry EntryOf(const TFindData& file, const QString& folder)
 TResultModel::TResultModel(QObject* parent)
     : TFileListModel(parent)
 { }
+
+bool TResultModel::IsImage(int row) const
+{
+    return Entry(row).Type->IsPicture || (fImagesOnly && IEMayBeUnnamedDICOM(Entry(row).Name));
+}
 
 QHash<QString, TFileEntries> TResultModel::ListedIn(const QSet<QString>& folders) const
 {

@@ -21,6 +21,8 @@ public:
     using TFileListModel::Sort;
     void Add(TFileEntries&& found) { Append(std::move(found)); }
     void SetEmptyText(const QString& text) { fEmptyText = text; }
+    void SetImagesOnly(bool on) { fImagesOnly = on; } // that is what was looked for
+    bool IsImage(int row) const;
     QHash<QString, TFileEntries> ListedIn(const QSet<QString>& folders) const; // those that can be asked about
     // Results go with their folders. What has the names of those in a folder that is gone is something else.
     void FollowFolders(const TFileMoves& moves, const QSet<QString>& gone);
@@ -36,4 +38,5 @@ protected:
 
 private:
     QString fEmptyText;
+    bool fImagesOnly = false;
 };

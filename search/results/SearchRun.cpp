@@ -41,6 +41,7 @@ void TSearchRun::HandleSearchBegin()
     fRefresh.Stop();
     fResults.SetEmptyText(tr("Searching..."));
     fResults.Clear();
+    fResults.SetImagesOnly(fRequest.ImagesOnly);
     FFolderCount = 0;
     fFoldersWithResults.clear();
     fChangedFolders.clear();

@@ -149,6 +149,15 @@ TEST_F(Search, FindsWhatThePagesSay)
     EXPECT_NE(date.text(), "31 Feb 2019");
 }
 
+TEST_F(Search, ADicomFileWithoutASuffixIsAnImage)
+{
+    Put("IM0001", QByteArray(128, 0) + "DICM");
+    Put("README", QByteArray(200, 'x'));
+    EXPECT_EQ(Find(), "IM0001");
+    Form->Commands().Run("SelectAllImages1");
+    EXPECT_EQ(List().SelectedCount(), 1);
+}
+
 TEST_F(Search, SaysWhatElseKeepsFilesOut)
 {
     Options().Names.Location = Options().Names.Location.Value() + ";/no/where";

@@ -2,6 +2,7 @@
 
 #include "controls/files/disk/FileTypes.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "platform/SideBySide.h"
 
 #include <QElapsedTimer>
 #include <QFile>
@@ -43,9 +44,9 @@ bool HasSubfolders(int parent, const char* name, unsigned links)
 class TReading
 {
 public:
-    TReading(const TFolderRequest& request, const std::atomic<bool>& cancelled)
+    TReading(const TFolderRequest& request, TWorker& worker)
         : fRequest(request)
-        , fCancelled(cancelled)
+        , fWorker(worker)
         , fCollator(MakeNameCollator())
     { }
 
@@ -73,7 +74,7 @@ private:
         for (const QByteArray& one : fRequest.Names)
             Add(descriptor, one.constData(), path, expanded);
         while (const dirent* item = fRequest.Names.isEmpty() ? readdir(folder) : nullptr) {
-            if (fCancelled)
+            if (fWorker.Stopped())
                 break;
             const char* one = item->d_name;
             const bool unwanted = item->d_type == DT_REG && !fRequest.NonFolders;
@@ -81,6 +82,7 @@ private:
                 Add(descriptor, one, path, expanded);
             DeliverInTime();
         }
+        LookIntoUnnamed();
         for (const TFileEntryPointer& open : expanded) {
             const auto outer = std::exchange(fParent, open);
             (void)ReadFolder(descriptor, QFile::encodeName(open->Name), open->Path(), open->Id);
@@ -113,7 +115,8 @@ private:
             ++fObjectCount;
         }
         entry.Folder = path;
-        if (!IsWanted(entry))
+        const bool isWanted = IsWanted(entry);
+        if (!isWanted && !MayBeWanted(entry))
             return;
         if (entry.Name.contains(QChar::ReplacementCharacter) && QFile::encodeName(entry.Name) != name) {
             entry.ForeignName = name;
@@ -128,17 +131,37 @@ private:
         entry.Key = fCollator.sortKey(entry.Name);
         entry.IsCompressed = (facts.stx_attributes & STATX_ATTR_COMPRESSED) || entry.Type->IsArchive;
         entry.Parent = fParent;
-        fEntries.push_back(std::make_shared<TFileEntry>(std::move(entry)));
-        if (fRequest.IsExpanded(*fEntries.back()))
+        (isWanted ? fEntries : fUnnamed).push_back(std::make_shared<TFileEntry>(std::move(entry)));
+        if (isWanted && fRequest.IsExpanded(*fEntries.back()))
             expanded.push_back(fEntries.back());
     }
 
     bool IsWanted(const TFileEntry& entry) const
     {
-        const TFileFilter& filter = fRequest.Filter;
-        if (entry.IsFolder || !fRequest.NonFolders)
-            return entry.IsFolder && fRequest.Folders;
-        return filter.Allows(entry.Name) || (filter.Allows(entry.Name + ".dcm") && IEIsUnnamedDICOM(entry.Path()));
+        return entry.IsFolder ? fRequest.Folders : fRequest.NonFolders && fRequest.Filter.Allows(entry.Name);
+    }
+
+    bool MayBeWanted(const TFileEntry& entry) const
+    {
+        return !entry.IsFolder && fRequest.NonFolders && IEMayBeUnnamedDICOM(entry.Name)
+            && fRequest.Filter.Allows(entry.Name + ".dcm");
+    }
+
+    // Who waits for photos doesn't wait for these, which a network opens slowly: they come last, many at once.
+    void LookIntoUnnamed()
+    {
+        constexpr qsizetype AtOnce = 200;
+        const TFileEntries unnamed = std::exchange(fUnnamed, {});
+        for (qsizetype first = 0; first < std::ssize(unnamed); first += AtOnce) {
+            std::array<bool, AtOnce> isDICOM = {};
+            const qsizetype count = std::min(AtOnce, std::ssize(unnamed) - first);
+            RunSideBySide(fWorker, count,
+                [&](qsizetype i) { isDICOM[size_t(i)] = IEIsUnnamedDICOM(unnamed[size_t(first + i)]->Path()); });
+            for (qsizetype i = 0; i < count; ++i)
+                if (isDICOM[size_t(i)])
+                    fEntries.push_back(unnamed[size_t(first + i)]);
+            DeliverInTime();
+        }
     }
 
     void DeliverInTime()
@@ -162,11 +185,11 @@ private:
     }
 
     const TFolderRequest& fRequest;
-    const std::atomic<bool>& fCancelled;
+    TWorker& fWorker;
     QCollator fCollator;
     QElapsedTimer fClock;
     qint64 fNextBatch = FirstBatchAfter;
-    TFileEntries fEntries;
+    TFileEntries fEntries, fUnnamed; // the latter only if they are DICOM files
     qint64 fFilesSize = 0;
     int fObjectCount = 0;
     std::shared_ptr<const TFileEntry> fParent; // of the entries being read
@@ -187,7 +210,7 @@ void TFolderReader::Start(const TFolderRequest& request)
 {
     fWork.Start(
         [this, request](TWorker& worker) {
-            TReading reading(request, worker.StopFlag());
+            TReading reading(request, worker);
             reading.OnBatch = [&](TFolderBatch&& batch) {
                 worker.Post(
                     [this, read = std::make_shared<TFolderBatch>(std::move(batch))] { OnBatch(std::move(*read)); });

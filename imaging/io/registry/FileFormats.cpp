@@ -2,8 +2,13 @@
 
 #include "imaging/io/registry/Formats.h"
 #include "imaging/io/settings/IOSettings.h"
+#include "platform/FileId.h"
 
 #include <QFileInfo>
+
+#include <map>
+#include <mutex>
+#include <tuple>
 
 void IERegisterCodecs(TIEFileFormats& formats); // written by the build: calls every codec's function
 
@@ -221,12 +226,39 @@ bool IsKnownImageFormat(const QString& fileName, bool includeVideo)
     return format->CanRead() && format->FileType != ioZIP;
 }
 
-bool IEIsUnnamedDICOM(const QString& path)
+bool IEMayBeUnnamedDICOM(const QString& fileName)
+{
+    const auto namesFormat = [](QChar c) { return c != u'.' && !c.isDigit(); };
+    return std::ranges::none_of(IEExtractFileExt(fileName), namesFormat);
+}
+
+static bool HoldsDICOM(const QString& path)
 {
     constexpr qint64 PreambleSize = 128;
-    const auto namesFormat = [](QChar c) { return c != u'.' && !c.isDigit(); };
-    if (!path.startsWith(u'/') || std::ranges::any_of(IEExtractFileExt(path), namesFormat) || !QFileInfo(path).isFile())
-        return false;
     QFile file(path);
-    return file.open(QIODevice::ReadOnly) && file.seek(PreambleSize) && file.read(4) == "DICM";
+    return QFileInfo(path).isFile() && file.open(QIODevice::ReadOnly) && file.seek(PreambleSize)
+        && file.read(4) == "DICM";
+}
+
+// Lists, commands and views ask again and again, and a network takes its time to open a file.
+bool IEIsUnnamedDICOM(const QString& path)
+{
+    using TVersion = std::tuple<quint64, quint64, qint64, qint64>;
+    constexpr size_t Many = 100'000;
+    static std::mutex lock;
+    static std::map<TVersion, bool> known;
+
+    if (!path.startsWith(u'/') || !IEMayBeUnnamedDICOM(path))
+        return false;
+    const TFileStamp now = IEStampOfFile(path);
+    const TVersion version(now.Device, now.File, now.Size, now.Time);
+    std::unique_lock locked(lock);
+    if (const auto found = known.find(version); found != known.end())
+        return found->second;
+    locked.unlock();
+    const bool holds = HoldsDICOM(path);
+    locked.lock();
+    if (known.size() >= Many)
+        known.clear();
+    return known[version] = holds;
 }

@@ -86,7 +86,9 @@ QString IEWICExtensions(); // the further extensions of the global settings, "JX
 // What has a path and no name of a format may be an unnamed DICOM file.
 bool IsKnownImageFormat(const QString& fileName, bool includeVideo = false);
 
-// Clinics name their files "IM000001", or by a number with dots. Only files with such names are looked into.
+// Clinics name their files "IM000001", or by a number with dots. Only files with such names are looked into, and each
+// version of them once.
+bool IEMayBeUnnamedDICOM(const QString& fileName);
 bool IEIsUnnamedDICOM(const QString& path);
 
 // By the content. 0 when nothing recognises it; the stream stands where it stood.

@@ -113,14 +113,16 @@ TEST_F(Carrowby, FoldersAreListedSortedAndOnce)
 {
     for (const char* name : { "p/c.JPG", "p/a.jpeg", "p/B.TIFF", "p/d.txt", "p/e|f.png", "p/q/d.png" })
         Folder.Write(name);
+    Folder.Write("p/IM0001", QByteArray(128, 0) + "DICM"); // as clinics name them
+    Folder.Write("p/README", QByteArray(200, 'x'));
     QFile old(Folder.Write("p/old.png"));
     ASSERT_TRUE(old.open(QIODevice::Append));
     old.setFileTime(QDateTime::currentDateTime().addSecs(-600), QFile::FileModificationTime);
 
     const TFolderListing listing =
         ListFolderImages({ Folder.Path("p/q") + ';' + Folder.Path("p"), true, 0, 5 }, std::atomic(false));
-    EXPECT_EQ(
-        listing.Pictures.join(' ').remove(Folder.Path()).toStdString(), "/p/a.jpeg /p/B.TIFF /p/c.JPG /p/q/d.png");
+    EXPECT_EQ(listing.Pictures.join(' ').remove(Folder.Path()).toStdString(),
+        "/p/a.jpeg /p/B.TIFF /p/c.JPG /p/IM0001 /p/q/d.png");
     EXPECT_EQ(listing.Unlistable, QStringList(Folder.Path("p/e|f.png")));
 }
 
