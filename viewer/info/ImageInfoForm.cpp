@@ -147,23 +147,69 @@ bool TImageInfoForm::event(QEvent* event)
     return true;
 }
 
-// Another picture is on its way, and what is typed by now is meant for that one.
+void TImageInfoForm::HoldInput()
+{
+    fHoldsInput = true;
+    qApp->installEventFilter(this);
+}
+
+// Keys and clicks in their order: a letter must not reach the cell of a later click.
 bool TImageInfoForm::eventFilter(QObject* object, QEvent* event)
 {
-    const auto* widget = qobject_cast<QWidget*>(object);
-    const bool isTyped = event->type() == QEvent::KeyPress || event->type() == QEvent::InputMethod;
-    if (!isTyped || !widget || !fPages->isAncestorOf(widget))
+    static constexpr QEvent::Type Kinds[] = { QEvent::KeyPress, QEvent::InputMethod, QEvent::MouseButtonPress,
+        QEvent::MouseButtonRelease, QEvent::MouseButtonDblClick, QEvent::Wheel };
+    const auto* at = qobject_cast<QWidget*>(object);
+    if (!fHoldsInput || !at || !widget()->isAncestorOf(at)
+        || std::ranges::find(Kinds, event->type()) == std::end(Kinds))
         return false;
-    fTypedAhead.emplace_back(event->clone());
+    const QPointF place = event->isSinglePointEvent() ? static_cast<QSinglePointEvent*>(event)->position() : QPointF();
+    fInput.emplace_back(event->clone(), at->mapTo(this, place.toPoint()));
     return true;
 }
 
-void TImageInfoForm::TakeTypedAhead()
+void TImageInfoForm::TakeInput()
 {
-    qApp->removeEventFilter(this);
-    for (const std::unique_ptr<QEvent>& key : std::exchange(fTypedAhead, {}))
-        if (QWidget* focus = window()->focusWidget(); fPages->isAncestorOf(focus))
-            QApplication::sendEvent(focus, key.get());
+    if (fIsWriting)
+        return;
+    fHoldsInput = false;
+    while (!fInput.empty() && !fHoldsInput) {
+        const auto [input, place] = std::move(fInput.front());
+        fInput.pop_front();
+        Give(*input, place);
+    }
+    if (!fHoldsInput)
+        qApp->removeEventFilter(this);
+}
+
+void TImageInfoForm::Give(QEvent& input, QPoint place)
+{
+    const auto send = [](QWidget* to, QEvent&& event) { QApplication::sendEvent(to, &event); };
+    if (!input.isSinglePointEvent()) {
+        if (QWidget* focus = window()->focusWidget(); widget()->isAncestorOf(focus))
+            QApplication::sendEvent(focus, &input);
+        return;
+    }
+    QWidget* const at = childAt(place); // perhaps the editor that an earlier one has opened
+    if (!at)
+        return;
+    const QPointF there = at->mapFrom(this, place), onScreen = mapToGlobal(place);
+    if (input.type() == QEvent::Wheel) {
+        const auto& wheel = static_cast<QWheelEvent&>(input);
+        return send(at,
+            QWheelEvent(there, onScreen, wheel.pixelDelta(), wheel.angleDelta(), wheel.buttons(), wheel.modifiers(),
+                wheel.phase(), wheel.inverted()));
+    }
+    fCommands.Update(); // what was typed before may allow it
+    const auto takesFocus = [](const QWidget& widget) {
+        return widget.isEnabled() && widget.focusPolicy() & Qt::ClickFocus;
+    };
+    QWidget* focus = input.type() == QEvent::MouseButtonPress ? at : nullptr;
+    while (focus && !takesFocus(*focus))
+        focus = focus->parentWidget();
+    if (focus)
+        focus->setFocus(Qt::MouseFocusReason);
+    const auto& mouse = static_cast<QMouseEvent&>(input);
+    send(at, QMouseEvent(input.type(), there, onScreen, mouse.button(), mouse.buttons(), mouse.modifiers()));
 }
 
 void TImageInfoForm::keyPressEvent(QKeyEvent* event)
@@ -177,8 +223,8 @@ void TImageInfoForm::closeEvent(QCloseEvent* event)
     const TAskingClose asking;
     DropQuestion();
     event->setAccepted(SettleEdits());
-    fTypedAhead.clear();
-    TakeTypedAhead();
+    fInput.clear();
+    TakeInput();
     if (event->isAccepted())
         TToolWindow::closeEvent(event);
 }
@@ -211,7 +257,7 @@ void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& si
     // Another program may rename the picture shown before it is read again.
     const bool isShown = path == fFile.Path() && fFile.IsUntouched();
     if (path != fFile.Path())
-        qApp->installEventFilter(this);
+        HoldInput();
     fReading.Start(
         [path, isShown, left = fFile](TWorker&) {
             TPictureFile before = left;
@@ -227,48 +273,38 @@ void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& si
         [this, size](TRead read) {
             const bool isSameFile = read.File.Path() == read.Left.Path();
             if (isSameFile && !read.Record->IsRead())
-                return TakeTypedAhead(); // it is between two names, or being written: what is shown and typed stays
-            if (!isSameFile && IsEdited())
+                return TakeInput(); // it is between two names, or being written: what is shown and typed stays
+            if (!isSameFile && (IsEdited() || fIsWriting))
                 return PutOff(read.File.Path());
             if (isSameFile && fQuestion)
-                fTypedAhead.clear(); // it was meant for the other one
+                fInput.clear(); // it was meant for the other one
             DropQuestion();
             fPutOff.clear();
             fSize = size;
             fFile = read.File;
             ShowRecord(std::move(read.Record), isSameFile);
-            TakeTypedAhead();
+            TakeInput();
         });
 }
 
-// The edits stay here until they are settled. The question leaves the keys to the picture that was chosen, and those
-// typed into this window wait for the answer.
+// The edits stay here until they are settled. The question leaves the keys to the picture that was chosen, and what is
+// done in this window waits for the answer.
 void TImageInfoForm::PutOff(const QString& chosen)
 {
     if (!fQuestion) {
-        if (fIsSettling || chosen == fPutOff)
-            return TakeTypedAhead();
+        if (fIsSettling || fIsWriting || chosen == fPutOff)
+            return TakeInput();
         MovedFiles().BeginCommand(); // nobody has left the picture when only its list is behind
         if (fReading.Running())
             return;
         fQuestion = NewQuestion();
         const auto answered = [this](const QAbstractButton*) {
             WhenReturned(
-                *this, [this, answer = fQuestion->standardButton(fQuestion->clickedButton())] { TakeAnswer(answer); });
+                *this, [this, answer = fQuestion->standardButton(fQuestion->clickedButton())] { Settle(answer); });
         };
         fQuestion->OpenBeside(answered, false);
     }
     fPutOff = chosen;
-}
-
-void TImageInfoForm::TakeAnswer(int answer)
-{
-    if (Settle(answer))
-        Q_EMIT EditsSettled();
-    else
-        fTypedAhead.clear();
-    if (!fReading.Running())
-        TakeTypedAhead();
 }
 
 void TImageInfoForm::DropQuestion()

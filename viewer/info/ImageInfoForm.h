@@ -7,6 +7,8 @@
 #include "suite/metadata/MetadataEdit.h"
 #include "suite/metadata/PictureFile.h"
 
+#include <deque>
+
 class QLabel;
 class QPlainTextEdit;
 class QTabWidget;
@@ -51,8 +53,10 @@ private:
     QWidget* MakeTopPanel();
     QWidget* MakeOtherPage();
     void PutOff(const QString& chosen);
-    void TakeAnswer(int answer);
     void DropQuestion();
+    void HoldInput(); // it is meant for what comes
+    void TakeInput();
+    void Give(QEvent& input, QPoint place);
     void ShowRecord(TRecord record, bool keepEdits);
     void ShowSummary();
     void ShowPicture();
@@ -60,18 +64,21 @@ private:
     void PageChange();
     void ReadOtherInfo();
     void CountHistogram();
-    void TakeTypedAhead();
     bool IsJpeg() const;
     TPropertyGrid* ActiveGrid() const;
 
     // ---- Commands (ImageInfoFormCommands.cpp)
     void MakeCommands();
     void SaveGrid(TMetadataGrid& grid, const QString& failure);
-    [[nodiscard]] bool SaveGrids(const QList<TMetadataGrid*>& grids, const QString& failure);
+    void SaveGrids(const QList<TMetadataGrid*>& grids, const QString& failure, const std::function<void()>& then);
     TMessageBox* NewQuestion();
     [[nodiscard]] bool SettleEdits(); // false: the user goes on with them
-    [[nodiscard]] bool Settle(int answer);
-    bool Write(const QString& failure, const std::function<QString(const TFile& file)>& write);
+    void Settle(int answer);
+    void ShowChosen();
+    void ReturnToEdits();
+    // Beside the window. `written` follows success, and `then` in any case.
+    void Write(const QString& failure, const std::function<QString(const TFile& file)>& write,
+        const std::function<void()>& written, const std::function<void()>& then);
     bool FindFile();
     void PickupImageGeoInfoClick();
     void SaveEXIFThumbnail1Click();
@@ -91,9 +98,10 @@ private:
     TPictureFile fFile;
     TRecord fRecord;
     QString fSize;
-    bool fIsSettling = false;
+    bool fIsSettling = false, fIsWriting = false;
     QString fPutOff; // the chosen file that isn't shown while this one has unsaved edits
     QPointer<TMessageBox> fQuestion; // about them, beside the work
-    std::vector<std::unique_ptr<QEvent>> fTypedAhead; // the keys for the picture that is on its way
+    bool fHoldsInput = false;
+    std::deque<std::pair<std::unique_ptr<QEvent>, QPoint>> fInput; // and where the mouse was
     TBackgroundWork fReading, fCounting;
 };

@@ -3,7 +3,7 @@
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/dialogs/files/ImageFileDialogs.h"
-#include "controls/widgets/ProgressWindow.h"
+#include "controls/widgets/QuietWork.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "platform/Failure.h"
@@ -67,7 +67,11 @@ void TImageInfoForm::MakeCommands()
         { "SaveEXIFThumbnail1", tr("Save EXIF Thumbnail"), "document-save-as", {},
             [this] { SaveEXIFThumbnail1Click(); }, hasThumbnail },
         { "UpdateEXIFThumbnail", tr("Update EXIF Thumbnail"), "view-refresh", {},
-            [this] { Write(tr("Sorry, failed to inject EXIF thumbnail"), WriteNewExifThumbnail); },
+            [this] {
+                Write(
+                    tr("Sorry, failed to inject EXIF thumbnail"), WriteNewExifThumbnail, [] {},
+                    [this] { ShowChosen(); });
+            },
             [this] { return IsJpeg(); } },
     });
     fCommands.AddMenu({ "CopyButton", tr("Copy"), "edit-copy",
@@ -79,12 +83,12 @@ void TImageInfoForm::MakeCommands()
 
 void TImageInfoForm::SaveGrid(TMetadataGrid& grid, const QString& failure)
 {
-    if (SaveGrids({ &grid }, failure) && !IsEdited())
-        Q_EMIT EditsSettled();
+    SaveGrids({ &grid }, failure, [this] { ShowChosen(); });
 }
 
 // What can't be saved stays as it was typed.
-bool TImageInfoForm::SaveGrids(const QList<TMetadataGrid*>& grids, const QString& failure)
+void TImageInfoForm::SaveGrids(
+    const QList<TMetadataGrid*>& grids, const QString& failure, const std::function<void()>& then)
 {
     const QScopedValueRollback settling(fIsSettling, true);
     TMetadataEdit edit;
@@ -94,31 +98,36 @@ bool TImageInfoForm::SaveGrids(const QList<TMetadataGrid*>& grids, const QString
     }
     if (const QStringList problems = ProblemsOf(edit); !problems.isEmpty()) {
         ShowFailures(this, windowTitle(), failure, problems);
-        return false;
+        return then();
     }
-    if (!Write(failure, [&](const TFile& file) { return WriteMetadata(file, edit); }))
-        return false;
-    const QStringList position = fExif->Position();
-    for (TMetadataGrid* grid : grids)
-        grid->ShowRecord(fRecord->Params(), false);
-    if (!edit.contains(PositionLabels().first()) || HasWholePosition(edit))
-        return true;
-    fExif->EditPosition(position);
-    ShowWarning(this, windowTitle(), tr("The GPS position is incomplete and was not written."),
-        tr("It needs a version, and reference, degrees and minutes of latitude and longitude."));
-    return false;
+    const auto written = [=, this] {
+        const QStringList position = fExif->Position();
+        for (TMetadataGrid* grid : grids)
+            grid->ShowRecord(fRecord->Params(), false);
+        if (!edit.contains(PositionLabels().first()) || HasWholePosition(edit))
+            return;
+        fExif->EditPosition(position);
+        ShowWarning(this, windowTitle(), tr("The GPS position is incomplete and was not written."),
+            tr("It needs a version, and reference, degrees and minutes of latitude and longitude."));
+    };
+    Write(
+        failure, [edit](const TFile& file) { return WriteMetadata(file, edit); }, written, then);
 }
 
 bool TImageInfoForm::SettleEdits()
 {
-    if (fIsSettling || !IsEdited())
-        return !fIsSettling;
+    if (fIsWriting)
+        FinishQuietWork();
+    if (fIsSettling || fIsWriting)
+        return false;
+    if (!IsEdited())
+        return true;
     const QScopedValueRollback settling(fIsSettling, true);
-    bool isSettled = false;
     TMessageBox* const question = NewQuestion();
-    question->Open(
-        [&](const QAbstractButton*) { isSettled = Settle(question->standardButton(question->clickedButton())); });
-    return isSettled;
+    question->Open([&](const QAbstractButton*) { Settle(question->standardButton(question->clickedButton())); });
+    if (fIsWriting)
+        FinishQuietWork();
+    return !IsEdited();
 }
 
 TMessageBox* TImageInfoForm::NewQuestion()
@@ -133,43 +142,73 @@ TMessageBox* TImageInfoForm::NewQuestion()
     return box;
 }
 
-bool TImageInfoForm::Settle(int answer)
+void TImageInfoForm::Settle(int answer)
 {
     const QList<TMetadataGrid*> grids = { fExif, fIptc };
+    const auto then = [this] { IsEdited() ? ReturnToEdits() : ShowChosen(); };
+    if (answer == QMessageBox::Save && IsEdited())
+        return SaveGrids(grids, tr("The changes could not be saved."), then);
     if (answer == QMessageBox::Discard)
         for (TMetadataGrid* grid : grids)
             grid->ShowRecord(fRecord->Params(), false);
-    else if (answer == QMessageBox::Save && IsEdited())
-        (void)SaveGrids(grids, tr("The changes could not be saved."));
-    if (!IsEdited())
-        return true;
+    then();
+}
+
+void TImageInfoForm::ShowChosen()
+{
+    fHoldsInput = false;
+    if (!fIsSettling)
+        Q_EMIT EditsSettled();
+    if (!fHoldsInput) // there is no other
+        TakeInput();
+}
+
+void TImageInfoForm::ReturnToEdits()
+{
+    fInput.clear(); // it was meant for another picture
+    TakeInput();
     fPages->setCurrentIndex(fExif->IsEdited() ? pgEXIF : pgIPTC);
     activateWindow(); // else the next key would reach the list of files
     ActiveGrid()->setFocus();
-    return false;
 }
 
-// Afterwards the window shows the file as it is now.
-bool TImageInfoForm::Write(const QString& failure, const std::function<QString(const TFile& file)>& write)
+// What is done here meanwhile waits: it may be meant for the next picture. Afterwards the window shows the file as it
+// is.
+void TImageInfoForm::Write(const QString& failure, const std::function<QString(const TFile& file)>& write,
+    const std::function<void()>& written, const std::function<void()>& then)
 {
     if (!FindFile())
-        return false;
-    const QString path = Path();
-    QString problem;
-    const auto work = [&, files = TFollowedFiles(QStringList(path)), ticket = TTicket({ path })](TWorker&) {
-        ticket.Wait();
-        problem = files.Write(0, write);
+        return then();
+    struct TResult
+    {
+        std::optional<QString> Problem; // none: the work was ended by an exception, which is told
+        TRecord Record;
     };
-    if (!WaitWithProgress(this, windowTitle(), work, FinishAlways))
-        return false;
-    if (!problem.isEmpty()) {
-        ShowWarning(this, windowTitle(), failure, problem.contains(path) ? problem : path + '\n' + problem);
-        return false;
-    }
-    if (path == Path())
-        ShowRecord(std::make_shared<TImageRecord>(path), true);
-    Q_EMIT FileWritten(path);
-    return true;
+    const QString path = Path();
+    const auto result = std::make_shared<TResult>();
+    const auto work = [=, files = TFollowedFiles(QStringList(path)), ticket = TTicket({ path })](TWorker&) {
+        ticket.Wait();
+        result->Problem = files.Write(0, [&](const TFile& file) {
+            const QString problem = write(file);
+            result->Record = problem.isEmpty() ? std::make_shared<TImageRecord>(file.Path) : nullptr;
+            return problem;
+        });
+    };
+    fIsWriting = true;
+    HoldInput();
+    RunQuietly(this, windowTitle(), work, [=, this](const QWidget* stays) {
+        if (!stays)
+            return;
+        fIsWriting = false;
+        if (result->Record) {
+            ShowRecord(result->Record, true);
+            written();
+            Q_EMIT FileWritten(result->Record->Path());
+        } else if (const QString problem = result->Problem.value_or(QString()); !problem.isEmpty()) {
+            ShowWarning(this, windowTitle(), failure, problem.contains(path) ? problem : path + '\n' + problem);
+        }
+        then();
+    });
 }
 
 // Where it was renamed by another program, the user knows best.

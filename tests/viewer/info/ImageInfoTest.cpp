@@ -1,5 +1,6 @@
 #include "controls/curves/HistogramBox.h"
 #include "controls/widgets/ProgressWindow.h"
+#include "controls/widgets/QuietWork.h"
 #include "platform/TextFile.h"
 #include "suite/launch/Help.h"
 #include "suite/metadata/ImageRecord.h"
@@ -34,6 +35,12 @@ protected:
         EXPECT_FALSE(info.isFloating());
         return info;
     }
+    static void Save(TImageInfoForm& info)
+    {
+        info.Commands().Update();
+        info.Commands().Run("SaveEXIFinfo");
+        EXPECT_TRUE(WaitFor(std::not_fn(QuietWorkRunning)));
+    }
     static constexpr int Copyright = 14, Artist = 50, Rating = 56, City = 8;
 };
 
@@ -50,8 +57,7 @@ TEST_F(ImageInfo, KeysEditCellsAndSavingLeavesTheOtherGrid)
     exif.setCurrentCell(Copyright, 1);
     for (const Qt::Key key : { Qt::Key_F2, Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Delete, Qt::Key_M, Qt::Key_E })
         Press(key);
-    info.Commands().Update();
-    info.Commands().Run("SaveEXIFinfo");
+    Save(info);
     EXPECT_EQ(messages.Texts, QStringList());
     EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(path).Params()), "me");
     EXPECT_EQ(FieldOf("City").Cell(TImageRecord(path).Params()), "");
@@ -110,10 +116,32 @@ TEST_F(ImageInfo, WhatIsTypedWhileAPictureIsReadIsMeantForThatOne)
     QTest::keyClicks(&exif, "me");
     EXPECT_FALSE(exif.IsEdited());
     ASSERT_TRUE(WaitFor([&] { return info.Path() == b && exif.IsEdited(); }));
-    info.Commands().Update();
-    info.Commands().Run("SaveEXIFinfo");
+    Save(info);
     EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(b).Params()), "me");
     EXPECT_EQ(messages.Texts, QStringList());
+}
+
+TEST_F(ImageInfo, ACellThatIsOpenedWhileAPictureIsReadHoldsTheTextOfThatOne)
+{
+    const QString a = Pictures.WritePicture("a.jpg"), b = Pictures.WritePicture("b.jpg");
+    ASSERT_EQ(WriteMetadata(b, { { "Artist", "Bo" } }), "");
+    TImageInfoForm& info = Open(a);
+    auto& exif = Control<TPropertyGrid>(info, "StringGrid1");
+    exif.scrollToItem(exif.item(Artist, 1));
+    const QPoint cell = exif.visualItemRect(exif.item(Artist, 1)).center();
+    const auto add = [&](const char* text) {
+        QTest::mouseClick(exif.viewport(), Qt::LeftButton, {}, cell);
+        QTest::mouseDClick(exif.viewport(), Qt::LeftButton, {}, cell);
+        Press(Qt::Key_End);
+        QTest::keyClicks(QApplication::focusWidget(), text);
+        Press(Qt::Key_Return);
+    };
+    add("Ann");
+    Save(info);
+    List().SelectPath(b);
+    add("bby");
+    EXPECT_TRUE(WaitFor([&] { return info.Path() == b && exif.Value(Artist) == "Bobby"; }));
+    EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(a).Params()), "Ann");
 }
 
 TEST_F(ImageInfo, TheQuestionAboutTheLastPictureLeavesTheKeysToTheNext)
@@ -134,8 +162,7 @@ TEST_F(ImageInfo, TheQuestionAboutTheLastPictureLeavesTheKeysToTheNext)
     EXPECT_TRUE(WaitFor([&] { return FieldOf("XP Rating").Cell(TImageRecord(b).Params()) == "5"; }));
     question->button(QMessageBox::Save)->click();
     ASSERT_TRUE(WaitFor([&] { return info.Path() == b && exif.IsEdited(); }));
-    info.Commands().Update();
-    info.Commands().Run("SaveEXIFinfo");
+    Save(info);
     EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(a).Params()), "Ann");
     EXPECT_EQ(FieldOf("XP Rating").Cell(TImageRecord(a).Params()), "");
     EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(b).Params()), "Bobby");
@@ -155,8 +182,7 @@ TEST_F(ImageInfo, WhatIsComposedWhileAPictureIsReadIsMeantForThatOne)
     for (QInputMethodEvent* event : { &composed, &chosen })
         QApplication::sendEvent(QApplication::focusWidget(), event);
     ASSERT_TRUE(WaitFor([&] { return info.Path() == b && exif.IsEdited(); }));
-    info.Commands().Update();
-    info.Commands().Run("SaveEXIFinfo");
+    Save(info);
     EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(a).Params()), "");
     EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(b).Params()).toStdString(), "日");
     EXPECT_EQ(messages.Texts, QStringList());
@@ -181,8 +207,7 @@ TEST_F(ImageInfo, EditsThatCannotBeSavedYetStay)
     EXPECT_EQ(info.Path() + exif.Value(Artist), a + "me");
 
     exif.EditValue(Rating, "5");
-    info.Commands().Update();
-    info.Commands().Run("SaveEXIFinfo");
+    Save(info);
     EXPECT_TRUE(WaitFor([&] { return info.Path() == b; }));
     EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(a).Params()), "me");
     EXPECT_EQ(messages.Texts.size(), 3);
@@ -245,8 +270,7 @@ TEST_F(ImageInfo, EditsGoWithThePictureWhenFilesAreRenumbered)
         MovedFiles().Tell({ { from, to } });
     }
     EXPECT_EQ(info.Path(), one);
-    info.Commands().Update();
-    info.Commands().Run("SaveEXIFinfo");
+    Save(info);
     EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(one).Params()), "me");
     EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(two).Params()), "");
 }
@@ -279,7 +303,7 @@ TEST_F(ImageInfo, APickedPlaceIsTheOneTypedLast)
         Control<QPushButton>(form, "OkButton").click();
     });
     info.Commands().Run("PickupImageGeoInfo");
-    info.Commands().Run("SaveEXIFinfo");
+    Save(info);
     WhenShown("ImageGeoInfoForm", [](QDialog& form) {
         const std::pair<const char*, const char*> cases[] = { { "52,5", "52 30 N, 13 24 E" },
             { "52.5, -0.5", "52 30 N, 0 30 W" }, { "52,5 13,4", "52 30 N, 13 24 E" },
