@@ -6,6 +6,7 @@
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifTagTables.h"
 #include "imaging/io/metadata/MakersBytes.h"
+#include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/StreamHelpers.h"
 #include "imaging/io/tiff/IfdWriter.h"
