@@ -198,7 +198,10 @@ bool TZidarUdMIO::CopyStoredPage(TIEFrameWriter& writer, int index, TProgressRec
     const std::shared_ptr<const TIEFrameSource> source = IEMBitmap()->Peek(index).Source;
     auto* const copier = dynamic_cast<TIEStoredPageWriter*>(&writer);
     const std::optional<TIETIFFStoredPage> stored = copier ? IEStoredPage(source.get()) : std::nullopt;
-    return stored && copier->AddStoredPage(*stored, *source->ReadRecord(), *Params(index), progress);
+    const auto truth = [](const TIOParams& record) {
+        return IETrueRecord(record, {}, {}, { record.Width, record.Height });
+    };
+    return stored && copier->AddStoredPage(*stored, *truth(*source->ReadRecord()), *truth(*Params(index)), progress);
 }
 
 void TZidarUdMIO::SaveFrame(

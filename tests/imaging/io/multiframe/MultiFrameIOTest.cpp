@@ -1,4 +1,5 @@
 #include "imaging/io/multiframe/MultiFrameIO.h"
+#include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/settings/IOSettings.h"
 #include "imaging/io/tiff/IfdWriter.h"
@@ -304,6 +305,23 @@ TEST_P(StoredPages, GetTheirOwnTexts)
         EXPECT_TRUE(page.Read(Path));
         EXPECT_EQ(page.TIFF_PageName.toStdString(), textOf(i).toStdString());
     }
+}
+
+TEST_P(StoredPages, ForgetAKeywordInAllItsPlaces)
+{
+    constexpr const char* Packet =
+        "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+        "<rdf:Description xmlns:dc='http://purl.org/dc/elements/1.1/'><dc:subject><rdf:Bag><rdf:li>Anna</rdf:li>"
+        "</rdf:Bag></dc:subject></rdf:Description></rdf:RDF></x:xmpmeta>";
+    TIETIFFHandler file;
+    ASSERT_TRUE(file.ReadBlock(MakeTiff(GetParam(), 2)));
+    ASSERT_TRUE(file.SetValueRAW(1, 700, ttByte, int64_t(strlen(Packet)), Packet));
+    ASSERT_TRUE(file.SetValueRAW(1, 33723, ttUndefined, 9, QByteArray("\x1C\2\x19\0\4Anna", 9)));
+    ASSERT_TRUE(file.WriteFile(Path) && IO.LoadFromFile(Path));
+    IO.Params(1)->IPTC_Info->Clear();
+    ASSERT_TRUE(IO.SaveToFile(Path)) << qPrintable(IO.Error());
+    EXPECT_FALSE(Content(Path).contains("Anna"));
+    EXPECT_TRUE(Content(Path).contains("sub-image 1"));
 }
 
 TEST_P(StoredPages, LeaveNothingBehindWhereTheyCantBeMoved)
