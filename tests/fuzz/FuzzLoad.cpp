@@ -1,8 +1,11 @@
 // The fuzzer's way into the readers; tools/fuzz starts it. FUZZ_FORMAT, an extension, limits it to one reader.
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/multiframe/MultiFrameIO.h"
+#include "imaging/io/params/IOParams.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/settings/IOSettings.h"
 #include "imaging/view/View.h"
+#include "platform/Streams.h"
 
 #include <QGuiApplication>
 
@@ -24,6 +27,29 @@ void Load(QByteArrayView file)
         qFatal("A load failed without a reason.");
 }
 
+// Pages that nobody has edited are copied as they are stored.
+void SaveTIFFPages(QByteArrayView file)
+{
+    constexpr int MostPages = 50, LargestSaved = 64 << 20;
+    static TIETemporaryFileStream stored;
+    stored.resize(0);
+    stored.seek(0);
+    stored.write(file.data(), file.size());
+    stored.Flush();
+    TIEMultiBitmap pages;
+    TZidarUdMIO io(pages);
+    io.LoadsOnDemand = io.AllowMalformedPages = true;
+    if (!io.LoadFromFile(stored.fileName(), ioTIFF) || pages.Count() > MostPages)
+        return;
+    pages.Move(pages.Count() - 1, 0);
+    io.Params(0)->TIFF_PageName = "first";
+    TIEMemoryStream saved;
+    if (!io.SaveToStream(saved, ioTIFF) && io.Error().isEmpty())
+        qFatal("A save failed without a reason.");
+    if (saved.size() > LargestSaved)
+        qFatal("A small file became a large one.");
+}
+
 } // namespace
 
 extern "C" int LLVMFuzzerInitialize(int* argc, char*** argv)
@@ -43,6 +69,9 @@ extern "C" int LLVMFuzzerInitialize(int* argc, char*** argv)
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
-    Load(QByteArrayView(data, qsizetype(size)));
+    const QByteArrayView file(data, qsizetype(size));
+    Load(file);
+    if (fileType == ioTIFF)
+        SaveTIFFPages(file);
     return 0;
 }

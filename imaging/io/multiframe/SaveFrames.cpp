@@ -21,9 +21,10 @@ int64_t PixelBytesOf(const TIEMultiBitmap::TFrame& frame)
 {
     if (!frame.Source)
         return int64_t(frame.Bitmap->RowLen()) * frame.Bitmap->Height();
+    constexpr double Most = 1e12; // a damaged file may state anything
     const TIOParams& record = *frame.Params;
-    const int bytes = std::max((record.BitsPerSample * record.SamplesPerPixel + 7) / 8, 3);
-    return (int64_t(record.Width) * bytes + 3) * record.Height;
+    const double bytes = std::max(std::ceil(double(record.BitsPerSample) * record.SamplesPerPixel / 8), 3.0);
+    return int64_t(std::clamp((record.Width * bytes + 3) * record.Height, 0.0, Most));
 }
 
 // Some readers order a TIFF file's pages by their numbers.
