@@ -31,18 +31,26 @@ TFileRoom::TFileRoom(int fileType, const TIOParams& record)
 {
     if (LargestSide < INT_MAX && record.ImageCount == 1)
         LargestSide = std::max(record.Width, record.Height);
-    if (record.SamplesPerPixel != 1 || record.BitsPerSample > 8)
+    constexpr int GrayWithAlpha = 2, MostBits = 8; // that a screen shows
+    if (record.SamplesPerPixel > GrayWithAlpha)
         return;
-    Colors = 1 << record.BitsPerSample;
+    Colors = 1 << std::clamp(record.BitsPerSample, 1, MostBits);
     IsGray = record.ColorMap.empty();
     if (Alpha == ieahNotInBits && record.BitsPerSample == 1)
         Alpha = ieahNone;
 }
 
+bool TFileRoom::HasFewerColorsThan(const TFileRoom& other) const
+{
+    return Colors < other.Colors || (IsGray && !other.IsGray);
+}
+
 void TFileRoom::PassOver(const TFileRoom& own)
 {
-    if (Colors >= own.Colors && IsGray == own.IsGray)
+    if (Colors >= own.Colors && IsGray == own.IsGray) {
         Colors = INT_MAX;
+        IsGray = false;
+    }
     if (Alpha == ieahOnOff && own.Alpha == ieahOnOff)
         Alpha = ieahFull;
 }
@@ -60,10 +68,15 @@ QStringList TFileRoom::Lacks(const TIEBitmap& picture, bool hasLayers, const QSt
         lacks += QObject::tr("Its soft edges are hard in the file. The format %1 keeps them.").arg(betterFormat);
     if (std::max(picture.Width(), picture.Height()) > LargestSide)
         lacks += QObject::tr("It is smaller in the file. The format %1 keeps its size.").arg(betterFormat);
-    if (Colors < INT_MAX && ((IsGray && !picture.IsGrayScale()) || HasMoreColors(picture, Colors)))
-        lacks += (Colors == 2 ? QObject::tr("It is black and white in the file. The format %1 keeps its colors.")
-                : IsGray      ? QObject::tr("It is gray in the file. The format %1 keeps its colors.")
-                              : QObject::tr("It has few colors in the file. The format %1 keeps them all."))
-                     .arg(betterFormat);
+    if ((IsGray && !picture.IsGrayScale()) || (Colors < INT_MAX && HasMoreColors(picture, Colors)))
+        lacks += LackOfColors(betterFormat);
     return lacks;
+}
+
+QString TFileRoom::LackOfColors(const QString& betterFormat) const
+{
+    return (Colors == 2 ? QObject::tr("It is black and white in the file. The format %1 keeps its colors.")
+            : IsGray    ? QObject::tr("It is gray in the file. The format %1 keeps its colors.")
+                        : QObject::tr("It has few colors in the file. The format %1 keeps them all."))
+        .arg(betterFormat);
 }

@@ -18,6 +18,8 @@ struct TFileRoom // by default for all
     void PassOver(const TFileRoom& own);
     // In sentences, which name the format that keeps it: `betterFormat`, but for layers.
     QStringList Lacks(const TIEBitmap& picture, bool hasLayers, const QString& betterFormat) const;
+    QString LackOfColors(const QString& betterFormat) const;
+    bool HasFewerColorsThan(const TFileRoom& other) const;
 
     bool Layers = true;
     TIEAlphaHeld Alpha = ieahFull;

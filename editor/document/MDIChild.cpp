@@ -412,22 +412,24 @@ void TMDIChild::EditAtOnce(const QString& caption, const std::function<void()>& 
 
 void TMDIChild::SavedAs(const QString& path, bool withLayers, bool isCopied)
 {
-    const bool isReplaced = path == FileName() || path == fSource.Path();
-    const bool isOnlyHere = !isCopied && (HasUnsavedWork() || isReplaced); // else another file has it
+    const bool isSourceReplaced = path == fSource.Path();
+    const bool isElsewhere =
+        isSourceReplaced ? false : !FileAsShown().isEmpty() || (!HasUnsavedWork() && path != FileName());
     fSavedChange = fView->BackgroundBitmap().Change;
     SetFileName(path);
     fSavedRecord = fSavedChange.IsNone() ? nullptr : std::make_shared<TImageRecord>(path);
     fRoom = {};
-    if (isOnlyHere) {
+    if (!isCopied && !isElsewhere) {
         const int type = IEFileTypeToSave(path);
-        fRoom = fPages ? TFileRoom(type) : TFileRoom(type, TIOParams(path));
+        const bool isAsChosen = !fPages || IEChosenFormat(*PageStrip()->MIO().Params(0), type) != ieNull; // for all
+        fRoom = isAsChosen ? TFileRoom(type, TIOParams(path)) : TFileRoom(type);
         fRoom.Layers = withLayers;
         fRoom.PassOver(fFirstRoom);
     }
     SuitableFormat = ioUnknown;
     if (isCopied)
         fSource = fFile;
-    else if (path == fSource.Path()) { // it was replaced
+    else if (isSourceReplaced) {
         fSource = {};
         fStates.Read.reset();
     }
@@ -442,8 +444,10 @@ QStringList TMDIChild::LacksOfFile() const
     QStringList lacks;
     const TIEMultiBitmap& pages = *PageStrip()->MIO().IEMBitmap();
     for (int i = 0; i < pages.Count(); ++i)
-        if (const TIEMultiBitmap::TFrame& page = pages.Peek(i); !page.Source) // else its file has it
+        if (const TIEMultiBitmap::TFrame& page = pages.Peek(i); !page.Source)
             lacks += fRoom.Lacks(*page.Bitmap, false, "TIFF");
+        else if (fSource.Path().isEmpty() && fRoom.HasFewerColorsThan({ page.Params->FileType, *page.Params }))
+            lacks += fRoom.LackOfColors("TIFF");
     lacks.removeDuplicates();
     return lacks;
 }

@@ -482,10 +482,21 @@ TEST_F(Saving, ColorsThatNoFileHasAreNotLostWithAFileOfFewerColors)
         }
     }
     Frame.OpenImageFile(photo);
-    SaveAs("c.gif");
-    EXPECT_FALSE(Document().HasUnsavedWork()); // the photo is there
+    for (int time = 0; time < 2; ++time) {
+        SaveAs("c.gif");
+        EXPECT_FALSE(Document().HasUnsavedWork()); // the photo is there
+    }
     choose("photo.png", ie8p);
     EXPECT_TRUE(Document().HasUnsavedWork()); // it was replaced
+
+    TIEBitmap cutOut = NoisyPicture(60, 50);
+    cutOut.AlphaFillRect(0, 0, 9, 9, 0);
+    Frame.OpenImageFile(Write("cut-out.png", std::move(cutOut)));
+    Run("Negative1");
+    for (const TIEPixelFormat grays : { ie8g, ie16g }) {
+        choose("d.tif", grays);
+        EXPECT_TRUE(Document().HasUnsavedWork());
+    }
 }
 
 // More colors come with every change of size.

@@ -1,12 +1,16 @@
 #include "editor/document/Pages.h"
 #include "controls/dialogs/AviCodecDialog.h"
+#include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/params/AnimationLoops.h"
 #include "imaging/io/sources/AviWriter.h"
 #include "imaging/io/tiff/TiffHandler.h"
 #include "imaging/view/Clipboard.h"
 #include "tests/editor/MainFormFixture.h"
 
+#include <QCheckBox>
+#include <QFileDialog>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QSpinBox>
 #include <QStatusBar>
@@ -130,6 +134,33 @@ TEST_F(Pages, EditedOnesAreNotLostWithAFileOfFewerColors)
     EXPECT_TRUE(Messages.Texts.last().contains("TIFF keeps them all")) << qPrintable(Messages.Texts.last());
     SaveAs("b.tif");
     EXPECT_FALSE(Document().HasUnsavedWork());
+}
+
+TEST_F(Pages, ColorsAreNotLostWithAFileForWhichFewerWereChosen)
+{
+    const auto saveInBlackAndWhite = [this](const QString& name) {
+        for (int page = 0; page < Strip().ImageCount(); ++page)
+            IESetChosenFormat(*Strip().MIO().Params(page), ioTIFF, ie1g);
+        WhenShown("SaveZidarUdDialog", [path = Folder.Path(name)](QDialog& dialog) {
+            static_cast<QFileDialog&>(dialog).setOption(QFileDialog::DontConfirmOverwrite);
+            Control<QLineEdit>(dialog, "fileNameEdit").setText(path);
+            Control<QCheckBox>(dialog, "KeepFile").setChecked(false);
+            dialog.accept();
+        });
+        Run("FileSaveAsItem");
+    };
+    Open("a.tif", 3);
+    saveInBlackAndWhite("b.tif");
+    EXPECT_FALSE(Document().HasUnsavedWork()); // the first file has them
+    Run("Negative1");
+    saveInBlackAndWhite("b.tif");
+    EXPECT_TRUE(Document().HasUnsavedWork());
+    Open("a.tif", 3);
+    saveInBlackAndWhite("a.tif");
+    EXPECT_TRUE(Document().HasUnsavedWork());
+    Messages.Answer = "Cancel";
+    EXPECT_FALSE(Document().FormCloseQuery());
+    EXPECT_TRUE(Messages.Texts.join('|').contains("black and white")) << qPrintable(Messages.Texts.join('|'));
 }
 
 TEST_F(Pages, AnEditIsNotLostByLeavingThePageOrSaving)
