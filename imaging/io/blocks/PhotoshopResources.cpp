@@ -4,6 +4,7 @@
 #include "imaging/io/blocks/MarkerList.h"
 #include "platform/ByteReader.h"
 
+#include <QCryptographicHash>
 #include <QStringList>
 
 namespace {
@@ -96,6 +97,19 @@ bool HasRecordsResource(const QByteArray& block)
     return NextResource(reader, resource);
 }
 
+// Programs that find another checksum take the records in place of XMP's whole texts. A wrong one stays wrong.
+void FollowRecords(QByteArray& block, const QByteArray& before, const QByteArray& now)
+{
+    const auto checksum = [](const QByteArray& of) { return QCryptographicHash::hash(of, QCryptographicHash::Md5); };
+    TByteReader reader(block);
+    TResource resource;
+    while (NextResource(reader, resource))
+        if (resource.Id == IPTCChecksum && block.mid(resource.Data, resource.DataSize) == checksum(before)) {
+            block.replace(resource.Data, resource.DataSize, checksum(now));
+            return;
+        }
+}
+
 // In the block's first IPTC resource. What stands there behind the old records stays.
 void PutRecords(QByteArray& block, const QByteArray& oldRecords, const QByteArray& records)
 {
@@ -104,12 +118,13 @@ void PutRecords(QByteArray& block, const QByteArray& oldRecords, const QByteArra
     reader.Skip(reader.Byte() | 1);
     const auto size = qsizetype(reader.BE<uint32_t>());
     const qsizetype data = begin + 6 + qsizetype(reader.Position());
-    QByteArray rest = block.mid(data, size);
-    rest = !oldRecords.isEmpty() && rest.startsWith(oldRecords) ? rest.sliced(oldRecords.size()) : QByteArray();
-    QByteArray content = records + rest;
-    IEStoreBE32(block.data() + data - 4, uint32_t(content.size()));
-    content.append(content.size() % 2, '\0');
-    block.replace(data, std::min(size + size % 2, block.size() - data), content);
+    const QByteArray before = block.mid(data, size);
+    const QByteArray rest =
+        !oldRecords.isEmpty() && before.startsWith(oldRecords) ? before.sliced(oldRecords.size()) : QByteArray();
+    const QByteArray now = records + rest;
+    IEStoreBE32(block.data() + data - 4, uint32_t(now.size()));
+    block.replace(data, std::min(size + size % 2, block.size() - data), now + QByteArray(now.size() % 2, '\0'));
+    FollowRecords(block, before, now);
 }
 
 } // namespace

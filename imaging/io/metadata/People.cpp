@@ -29,6 +29,12 @@ constexpr TXmpName Others[] = { { Xmp::DublinCore, "subject" }, { Xmp::IptcExten
 
 } // namespace
 
+QString IELeafOf(const QString& keyword)
+{
+    const QChar separator = keyword.contains(u'|') ? u'|' : u'/'; // "Music|AC/DC"
+    return keyword.sliced(keyword.lastIndexOf(separator) + 1).trimmed();
+}
+
 void TIEPeople::Note(const QString& name, bool isThere)
 {
     if (!name.trimmed().isEmpty())
@@ -38,9 +44,7 @@ void TIEPeople::Note(const QString& name, bool isThere)
 bool TIEPeople::IsGone(const QString& keyword) const
 {
     const auto isName = [this](const QString& name) { return fGone.contains(name) && !fStillThere.contains(name); };
-    const qsizetype parent = std::max(keyword.lastIndexOf(u'|'), keyword.lastIndexOf(u'/'));
-    return isName(keyword.trimmed())
-        || (parent >= 0 && isName(keyword.sliced(parent + 1).trimmed()) && !fStillThere.contains(keyword.trimmed()));
+    return isName(keyword.trimmed()) || (isName(IELeafOf(keyword)) && !fStillThere.contains(keyword.trimmed()));
 }
 
 // In one text: "boat;Anna" or "<Category Assigned="0">People<Category Assigned="1">Anna</Category></Category>".

@@ -13,6 +13,8 @@ class TIOParams;
 struct TXmpName;
 struct TXmpNode;
 
+QString IELeafOf(const QString& keyword); // the last member of a tree: "People|Anna", "People/Anna"
+
 class TIEPeople
 {
 public:
@@ -23,8 +25,7 @@ public:
     QByteArray WithoutAsKeywords(const QByteArray& packet) const;
 
 private:
-    // Also as the last member of a tree: "People|Anna", "People/Anna".
-    bool IsGone(const QString& keyword) const;
+    bool IsGone(const QString& keyword) const; // also as a leaf
     bool NamesGone(const TXmpNode& node) const; // also deep within
     QString Without(const QString& keywords) const;
     QByteArray WithoutInLists(const QByteArray& packet, std::span<const TXmpName> lists) const;

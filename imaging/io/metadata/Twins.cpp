@@ -273,17 +273,18 @@ QByteArray FollowKeywords(const QByteArray& packet, const TTwin& twin, const QSt
     for (const QStringList& texts : before + QList<QStringList> { subject })
         for (const QString& text : texts)
             keywords.Note(text, present.Have(text) || !old.Have(text));
+    const TXmpPacket all(packet);
     TXmpPacket edited(keywords.WithoutAsKeywords(packet));
     constexpr std::pair<TXmpName, TXmpKind> Trees[] = { { { Xmp::Lightroom, "hierarchicalSubject" }, TXmpKind::Bag },
         { { Xmp::DigiKam, "TagsList" }, TXmpKind::Seq }, { { Xmp::MicrosoftPhoto, "LastKeywordXMP" }, TXmpKind::Bag } };
     for (const auto& [name, kind] : Trees) {
         const QStringList listed = edited.Texts(name);
-        QSet<QString> known;
+        QSet<QString> known(listed.begin(), listed.end());
         for (const QString& text : listed)
-            known += text.sliced(std::max(text.lastIndexOf(u'|'), text.lastIndexOf(u'/')) + 1);
+            known += IELeafOf(text);
         QStringList more = added;
         more.removeIf([&](const QString& text) { return known.contains(text); });
-        if (edited.Has(name) && !more.isEmpty())
+        if (all.Has(name) && !more.isEmpty())
             edited.Set(name, kind, listed + more);
     }
     return edited.Result();

@@ -117,6 +117,21 @@ TEST_F(Twins, KeywordsGoAndComeInTheListsOfPhotoManagersToo)
     EXPECT_EQ(Now(Persons), QStringList("Anna"));
 }
 
+TEST_F(Twins, AListOfAPhotoManagerIsThereAlsoWithAllNewKeywords)
+{
+    constexpr TXmpName Tree = { Xmp::Lightroom, "hierarchicalSubject" };
+    TXmpPacket packet(Params.XMP_Info);
+    packet.Set(Tree, TXmpKind::Bag, { "things|boat" });
+    Params.SetXMP_Info(packet.Result());
+    WriteIPTCFields(*Params.IPTC_Info, 2, 25, { "boat" });
+    IERememberTwins(Params);
+    WriteIPTCFields(*Params.IPTC_Info, 2, 25, { "AC/DC" });
+    for (int time = 0; time < 2; ++time) { // as for EXIF and IPTC
+        Params.SetXMP_Info(IEFollowTwins(Params.XMP_Info, Params));
+        EXPECT_EQ(TXmpPacket(Params.XMP_Info).Texts(Tree), QStringList("AC/DC"));
+    }
+}
+
 TEST_F(Twins, ACaptionTypedInOnePlaceIsThatOfAll)
 {
     Params.EXIF_ImageDescription.clear();
