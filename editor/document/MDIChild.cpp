@@ -198,7 +198,8 @@ void TMDIChild::LoadFromFile(const QString& path, QWidget* window)
         throw TStopped();
     if (pages > 1) {
         MakePages();
-        fLoadWarning = fPages->LoadFromFile(path);
+        if (const QString warning = fPages->LoadFromFile(path); !warning.isEmpty())
+            fLoadWarning = warning;
     }
     ForgetHistory();
     NoteRead();

@@ -6,6 +6,7 @@
 #include "editor/document/MDIChild.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/Formats.h"
+#include "imaging/io/tiff/TiffSpace.h"
 #include "imaging/view/Clipboard.h"
 #include "platform/Failure.h"
 #include "platform/Stopped.h"
@@ -24,6 +25,13 @@ void MakeEditable(TIEBitmap& copy) // the page itself keeps its own format
         copy.SetPixelFormat(ie24RGB);
 }
 
+bool IsCutTIFF(const QString& path)
+{
+    QFile file(path);
+    const auto source = file.open(QIODevice::ReadOnly) ? IEOpenTIFF(file, 0) : nullptr;
+    return source && TTIFFUsage(*source, IEReadTIFFPages(source)).IsImageCut;
+}
+
 } // namespace
 
 QString TPages::LoadFromFile(const QString& path)
@@ -31,8 +39,9 @@ QString TPages::LoadFromFile(const QString& path)
     const int type = IEFileTypeOfFile(path, ieftContentFirst);
     TIEMultiBitmap pages;
     TZidarUdMIO io(pages);
-    io.LoadsOnDemand = io.KeepsFiles = true;
+    io.LoadsOnDemand = io.KeepsFiles = io.AllowMalformedPages = true;
     io.NativePixelFormat = type == ioTIFF; // so that pages which aren't edited stay as they are
+    bool isCut = false;
     const auto read = [&](TWorker& worker) {
         io.OnProgress = [&](int percent) {
             worker.Report(percent);
@@ -40,10 +49,11 @@ QString TPages::LoadFromFile(const QString& path)
                 io.Abort();
         };
         io.LoadFromFileAuto(path);
+        isCut = type == ioTIFF && IsCutTIFF(path); // its pages are read when they are shown
     };
     if (!WaitWithProgress(&fDocument, tr("Loading %1").arg(fDocument.ShortName()), read))
         throw TStopped();
-    const QString reason = io.Aborting() ? io.Error() : QString();
+    const QString reason = io.Aborting() ? io.Error() : isCut ? tr("The file is damaged.") : QString();
     if (pages.Count() == 0)
         Fail(reason);
     fStrip->IEMBitmap() = std::move(pages);

@@ -5,6 +5,7 @@
 #include "imaging/io/sources/AviWriter.h"
 #include "imaging/io/tiff/TiffHandler.h"
 #include "imaging/view/Clipboard.h"
+#include "platform/SafeFile.h"
 #include "tests/editor/MainFormFixture.h"
 
 #include <QCheckBox>
@@ -161,6 +162,20 @@ TEST_F(Pages, ColorsAreNotLostWithAFileForWhichFewerWereChosen)
     Messages.Answer = "Cancel";
     EXPECT_FALSE(Document().FormCloseQuery());
     EXPECT_TRUE(Messages.Texts.join('|').contains("black and white")) << qPrintable(Messages.Texts.join('|'));
+}
+
+TEST_F(Pages, WhatIsLeftOfACutFileIsShownAndSaved)
+{
+    Open("a.tif", 3);
+    ASSERT_TRUE(IEReplaceFile(Folder.Path("cut.tif"), Folder.Read("a.tif").chopped(60)));
+    Frame.OpenFiles({ Folder.Path("cut.tif") });
+    EXPECT_TRUE(Messages.Texts.value(0).contains("damaged")) << qPrintable(Messages.Texts.join('|'));
+    Strip().SetSelectedImage(2);
+    for (int time = 0; time < 2; ++time)
+        Click("NextFrameButton");
+    EXPECT_FALSE(Document().View().IsEmpty());
+    SaveAs("b.tif");
+    EXPECT_EQ(TIETIFFHandler(Folder.Path("b.tif")).PageCount(), 3);
 }
 
 TEST_F(Pages, AnEditIsNotLostByLeavingThePageOrSaving)
