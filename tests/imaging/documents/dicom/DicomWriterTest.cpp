@@ -110,6 +110,33 @@ TEST(DicomWriter, WhatIsToldOfAFrameFollowsIt)
     EXPECT_EQ(saved(), "---1");
 }
 
+TEST(DicomWriter, AFrameThatWasMirroredAloneTellsSo)
+{
+    const TDicomFile form = { .Frames = "2" };
+    const QByteArray ways = form.Element(0x0020'0037, "DS", "1\\0\\0\\0\\1\\0");
+    const QByteArray shared = Item(form.Element(0x0020'9116, "SQ", Item(ways)));
+    const QByteArray each = Item(form.Element(0x0018'9074, "DT", "2020"));
+    TIEMultiBitmap frames;
+    TZidarUdMIO io(frames);
+    ASSERT_TRUE(io.LoadFromBuffer(form.Native(
+        "aaaabbbb", ways + form.Element(0x5200'9229, "SQ", shared) + form.Element(0x5200'9230, "SQ", each + each))));
+    const QSize size(4, 1);
+    frames.Frame(1).Bitmap->Change.Moved(QTransform(-1, 0, 0, 1, size.width(), 0), size, size);
+    TIEMemoryStream file;
+    ASSERT_TRUE(io.SaveToStream(file, ioDICOM));
+
+    TLoadedDicom saved(file.data());
+    const auto waysIn = [](const TIEDicomTags& tags) {
+        int index = 0;
+        const TIEDicomTags* const owner = tags.FindNestedTag(0x0020, 0x0037, index);
+        return owner ? owner->GetTagString(index).trimmed() : QString();
+    };
+    EXPECT_FALSE(saved.Tags().GetTag(0x0020, 0x0037));
+    EXPECT_EQ(waysIn(saved.Tags().GetTagChildren(0x5200, 0x9229)->at(0)), "");
+    EXPECT_EQ(waysIn(saved.Tags().GetTagChildren(0x5200, 0x9230)->at(0)), "1\\0\\0\\0\\1\\0");
+    EXPECT_EQ(waysIn(saved.Tags().GetTagChildren(0x5200, 0x9230)->at(1)), "-1\\0\\0\\0\\1\\0");
+}
+
 TEST(DicomWriter, SavesThePictureAsItWasShown)
 {
     const TDicomFile file = { .Allocated = 16, .Stored = 12, .Signed = 1 };
