@@ -9,8 +9,8 @@
 namespace {
 
 constexpr int DeepestDirectory = 8;
-constexpr uint64_t MostEntries = 4'000'000; // directories can share entries, which a small file could repeat for ever
-constexpr uint64_t MostSharing = 4, HarmlessSize = 1 << 20; // those under a page may even be one and the same
+constexpr uint64_t MostEntries = 4'000'000;
+constexpr uint64_t MostSharing = 4, HarmlessSize = 1 << 20; // directories can lie over each other
 constexpr int SupportedVersions[] = { 42, 43, 444 };
 constexpr int TagSubIFDs = 330;
 
@@ -54,6 +54,11 @@ public:
     }
 
 private:
+    bool IsTooMuch(uint64_t bytes) const // for what the file can hold
+    {
+        return bytes > MostSharing * uint64_t(fReader.BytesFrom(0)) + HarmlessSize;
+    }
+
     bool ReadDirectory(uint64_t offset, TTIFFDirectory& directory, int depth, uint64_t& entries)
     {
         if (!fReader.ReadSingleIFD(offset, directory.NextIFD))
@@ -63,7 +68,7 @@ private:
         directory.IsIncomplete = fReader.IsIncomplete();
         entries = uint64_t(fReader.NumTags());
         fEntries += entries + 1;
-        if (fEntries > MostEntries)
+        if (fEntries > MostEntries || IsTooMuch(fEntries * uint64_t(fReader.EntrySize())))
             return false;
         directory.Tags.resize(size_t(entries));
         for (int i = 0; i < int(entries); ++i) {
@@ -81,7 +86,7 @@ private:
             else
                 tag.Bytes = fReader.GetRawData(i);
         }
-        if (fBytesBelow > MostSharing * uint64_t(fReader.BytesFrom(0)) + HarmlessSize)
+        if (IsTooMuch(fBytesBelow))
             return false;
         // The reader holds one directory at a time.
         for (TTIFFTag& tag : directory.Tags)

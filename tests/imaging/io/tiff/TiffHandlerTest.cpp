@@ -106,6 +106,18 @@ TEST(TiffHandler, SmallFilesDontGrowIntoHugeOnes)
     EXPECT_LT(result.size(), 2'000'000);
 }
 
+TEST(TiffHandler, DirectoriesThatLieOverEachOtherDontFillTheMemory)
+{
+    constexpr int Entries = 0xFFFF, Pages = 60, EntrySize = 12, First = 8;
+    QByteArray file("II*\0\x08\0\0\0\xFF\xFF", First + 2);
+    file += QByteArray("\x40\x9C\3\0\1\0\0\0\1\0\xFF\xFF", EntrySize).repeated(Entries + Pages);
+    for (int page = 0; page < Pages; ++page)
+        IEStoreLE32(file.data() + First + 2 + (page + Entries) * EntrySize, uint32_t(First + (page + 1) * EntrySize));
+    TIETIFFHandler pages;
+    EXPECT_TRUE(pages.ReadBlock(file));
+    EXPECT_LT(pages.PageCount(), 10);
+}
+
 TEST(TiffHandler, ReadsAndChangesTags)
 {
     TIETIFFHandler pages;
