@@ -16,6 +16,8 @@
 #include <algorithm>
 #include <functional>
 #include <optional>
+#include <set>
+#include <vector>
 
 namespace {
 
@@ -226,12 +228,13 @@ private:
     void Place()
     {
         const QPoint most(parentWidget()->width() - width(), parentWidget()->height() - height());
-        const QPoint place = fPlace.value_or(CornerToStandIn());
+        const QPoint place = fPlace.value_or(PlaceToStandIn());
         move(std::min(std::max(place.x(), 0), most.x()), std::min(std::max(place.y(), 0), most.y()));
     }
 
-    // The lower right one, above those that stand there already.
-    QPoint CornerToStandIn() const
+    // The first free place: from the lower right corner up, then further left; beyond the pane only when that is full.
+    // Where none is left, it lies on the others.
+    QPoint PlaceToStandIn() const
     {
         constexpr QPoint Edge(16, 40); // above a status bar
         constexpr int Gap = 8;
@@ -240,16 +243,30 @@ private:
         for (const QWidget* pane : window.findChildren<QWidget*>())
             if (pane->property(MayBeCovered).toBool() && pane->isVisible() && pane->height() > height())
                 room = { pane->mapTo(&window, QPoint()), pane->size() };
-        QRect place({}, size());
-        place.moveBottomRight(room.bottomRight() - Edge);
-        QList<const QWidget*> others;
+        const QPoint corner = room.bottomRight() - Edge;
+        std::vector<QRect> others;
+        std::set<int, std::greater<>> rights, bottoms { corner.y() };
         for (const QObject* other : window.children())
-            if (const auto* panel = dynamic_cast<const TPanel*>(other); panel && panel != this && panel->isVisible())
-                others += panel;
-        std::ranges::sort(others, std::greater(), &QWidget::y);
-        for (const QWidget* other : others)
-            if (other->geometry().intersects(place))
-                place.moveBottom(other->geometry().top() - Gap);
+            if (const auto* panel = dynamic_cast<const TPanel*>(other); panel && panel != this && panel->isVisible()) {
+                others.push_back(panel->geometry());
+                rights.insert(panel->x() - Gap);
+                bottoms.insert(panel->y() - Gap);
+            }
+        QRect place({}, size());
+        const auto isFree = [&] {
+            return window.rect().contains(place)
+                && std::ranges::none_of(others, [&](const QRect& other) { return other.intersects(place); });
+        };
+        for (const int first : { corner.x(), window.rect().right() - Edge.x() }) {
+            rights.insert(first);
+            for (auto right = rights.find(first); right != rights.end(); ++right)
+                for (const int bottom : bottoms) {
+                    place.moveBottomRight({ *right, bottom });
+                    if (isFree())
+                        return place.topLeft();
+                }
+        }
+        place.moveBottomRight(corner);
         return place.topLeft();
     }
 

@@ -190,6 +190,20 @@ TEST_F(BesideWork, AQuestionEndsWithTheWindowThatAskedWhereverItStands)
     EXPECT_TRUE(WaitFor([&box] { return !box; }));
 }
 
+// As when the photos of several cameras, all with the same names, go into one folder.
+TEST_F(BesideWork, ManyQuestionsStandBesideEachOther)
+{
+    std::vector<QRect> places;
+    for (int i = 0; i < 5; ++i) {
+        const QWidget& panel = *Ask().parentWidget();
+        ASSERT_EQ(panel.parentWidget(), &Window);
+        for (const QRect& other : places)
+            EXPECT_FALSE(panel.geometry().intersects(other)) << i;
+        EXPECT_TRUE(Window.rect().contains(panel.geometry())) << i;
+        places.push_back(panel.geometry());
+    }
+}
+
 TEST_F(BesideWork, AWindowWithoutRoomGetsAnotherOne)
 {
     Window.resize(100, 100);
