@@ -68,7 +68,6 @@ public:
         fShowSoon.start(ShowAfter);
     }
 
-    void HideStop() { fStop->parentWidget()->hide(); }
     bool Completed() const { return fCompleted; }
     void TellFailure() const
     {
@@ -86,8 +85,6 @@ public:
     // The window stays until the work has come to its end.
     void reject() override
     {
-        if (!fStop->isVisibleTo(this))
-            return;
         fCompleted = false;
         fStop->setEnabled(false);
         fWork.Stop();
@@ -152,10 +149,7 @@ void RunWithProgress(QWidget* window, const QString& title, TBackgroundWork::TWo
 bool WaitWithProgress(QWidget* window, const QString& title, TBackgroundWork::TWork work, TAtEnd atEnd)
 {
     TProgressWindow progress(window, title);
-    if (atEnd == FinishAlways)
-        progress.HideStop();
-    else
-        progress.setWindowModality(Qt::ApplicationModal);
+    progress.setWindowModality(Qt::ApplicationModal);
     bool ended = false, wasSeen = false;
     {
         const TInnerLoop waiting(TInnerLoop::Work, [&, atEnd] {
@@ -165,9 +159,8 @@ bool WaitWithProgress(QWidget* window, const QString& title, TBackgroundWork::TW
         progress.Start(std::move(work), [&] { ended = true; });
         while (!ended) {
             wasSeen |= progress.isVisible();
-            const bool takesInput = progress.isVisible() && atEnd != FinishAlways;
             QApplication::processEvents(QEventLoop::WaitForMoreEvents
-                | (takesInput ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents));
+                | (progress.isVisible() ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents));
         }
     }
     if (wasSeen)

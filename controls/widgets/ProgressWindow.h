@@ -12,9 +12,8 @@ void RunWithProgress(
     QWidget* window, const QString& title, TBackgroundWork::TWork work, std::function<void()> done = {});
 
 // Returns when the work has ended, which may therefore use the caller's variables. Meanwhile windows are painted but
-// take no input. False when it was stopped or failed. The end of the program stops it, unless it must be finished. What
-// always is, as writing one photo, has no Stop: keys and clicks wait for its end, and then do what they were meant for.
-enum TAtEnd : uint8_t { StopAtEnd, FinishAtEnd, FinishAlways };
+// take no input. False when it was stopped or failed. The end of the program stops it, unless it must be finished.
+enum TAtEnd : uint8_t { StopAtEnd, FinishAtEnd };
 [[nodiscard]] bool WaitWithProgress(
     QWidget* window, const QString& title, TBackgroundWork::TWork work, TAtEnd atEnd = StopAtEnd);
 

@@ -50,6 +50,14 @@ TBigPicture::TBigPicture(QWidget* parent)
     MakeCommands();
     MakeMenusAndBars();
     fPicture->OnFit = [this] { ApplyWindowMode(); };
+    fImageInfo.Select = [this](const QString& path) {
+        const int index = fList ? IndexOf(path, *fList) : -1;
+        if (index < 0)
+            return;
+        fList->Select(index);
+        fToSelect = path;
+        ShowItem(index, 1);
+    };
     connect(fPicture, &TPictureView::PictureChanged, this, &TBigPicture::ShowFileStatus);
     connect(fPicture, &TZidarUdView::PhotoRead, this, &TBigPicture::ShowFileStatus);
     connect(fPicture, &TZidarUdView::DblClick, this, &QWidget::close);

@@ -45,7 +45,10 @@ void TImageInfoCommand::ImageInfo1Click()
         QObject::connect(fForm, &TToolWindow::Closed, &fCommands, &TCommands::UpdateSoon);
         QObject::connect(fForm, &TImageInfoForm::FileWritten, &fCommands,
             [this](const QString& path) { fFiles.FilesChanged({ path }); });
-        QObject::connect(fForm, &TImageInfoForm::EditsSettled, &fCommands, [this] { LoadandShowImageInfo(); });
+        QObject::connect(fForm, &TImageInfoForm::WantsBack, &fCommands, [this](const QString& path) {
+            Select(path);
+            fForm->LoadandShowImageInfo(path, FormatFileSize(sfAuto, 2, QFileInfo(path).size()));
+        });
     }
     OnOpening();
     const bool dockable = Options().General.ImageInfoandMultipageViewDockable;

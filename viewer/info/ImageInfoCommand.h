@@ -18,6 +18,7 @@ public:
     void LoadandShowImageInfo(); // of another file than an image, the window tells nothing new
 
     std::function<void()> OnOpening = [] {};
+    std::function<void(const QString& path)> Select = [](const QString&) {}; // a picture that the person goes back to
     std::function<Qt::DockWidgetArea()> FloatingSide = [] { return Qt::LeftDockWidgetArea; };
 
 private:

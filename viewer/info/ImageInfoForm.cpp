@@ -5,6 +5,7 @@
 #include "controls/commands/Messages.h"
 #include "controls/curves/HistogramBox.h"
 #include "imaging/io/hub/IO.h"
+#include "platform/Ticket.h"
 #include "suite/metadata/ImageRecord.h"
 #include "viewer/info/ImageSummary.h"
 #include "viewer/info/MetadataGrid.h"
@@ -72,6 +73,8 @@ TImageInfoForm::TImageInfoForm(QMainWindow& owner)
     connect(&MovedFiles(), &TMovedFiles::Moved, this, [this](const TFileMoves& moves) {
         if (fFile.Follow(moves))
             ShowSummary();
+        if (std::ranges::count_if(fLeft, [&](TTyped& typed) { return typed.File.Follow(moves); }) > 0)
+            Ask();
     });
     connect(this, &QDockWidget::topLevelChanged, &fCommands, &TCommands::UpdateSoon);
     ReadParameters(false);
@@ -147,69 +150,25 @@ bool TImageInfoForm::event(QEvent* event)
     return true;
 }
 
-void TImageInfoForm::HoldInput()
-{
-    fHoldsInput = true;
-    qApp->installEventFilter(this);
-}
-
-// Keys and clicks in their order: a letter must not reach the cell of a later click.
+// Who clicks or types here means the picture that was chosen last, and not the one that is still shown.
 bool TImageInfoForm::eventFilter(QObject* object, QEvent* event)
 {
-    static constexpr QEvent::Type Kinds[] = { QEvent::KeyPress, QEvent::InputMethod, QEvent::MouseButtonPress,
-        QEvent::MouseButtonRelease, QEvent::MouseButtonDblClick, QEvent::Wheel };
+    static constexpr QEvent::Type Input[] = { QEvent::KeyPress, QEvent::InputMethod, QEvent::MouseButtonPress,
+        QEvent::MouseButtonDblClick };
     const auto* at = qobject_cast<QWidget*>(object);
-    if (!fHoldsInput || !at || !widget()->isAncestorOf(at)
-        || std::ranges::find(Kinds, event->type()) == std::end(Kinds))
+    if (!at || !widget()->isAncestorOf(at) || std::ranges::find(Input, event->type()) == std::end(Input))
         return false;
-    const QPointF place = event->isSinglePointEvent() ? static_cast<QSinglePointEvent*>(event)->position() : QPointF();
-    fInput.emplace_back(event->clone(), at->mapTo(this, place.toPoint()));
-    return true;
-}
-
-void TImageInfoForm::TakeInput()
-{
-    if (fIsWriting)
-        return;
-    fHoldsInput = false;
-    while (!fInput.empty() && !fHoldsInput) {
-        const auto [input, place] = std::move(fInput.front());
-        fInput.pop_front();
-        Give(*input, place);
-    }
-    if (!fHoldsInput)
-        qApp->removeEventFilter(this);
-}
-
-void TImageInfoForm::Give(QEvent& input, QPoint place)
-{
-    const auto send = [](QWidget* to, QEvent&& event) { QApplication::sendEvent(to, &event); };
-    if (!input.isSinglePointEvent()) {
-        if (QWidget* focus = window()->focusWidget(); widget()->isAncestorOf(focus))
-            QApplication::sendEvent(focus, &input);
-        return;
-    }
-    QWidget* const at = childAt(place); // perhaps the editor that an earlier one has opened
-    if (!at)
-        return;
-    const QPointF there = at->mapFrom(this, place), onScreen = mapToGlobal(place);
-    if (input.type() == QEvent::Wheel) {
-        const auto& wheel = static_cast<QWheelEvent&>(input);
-        return send(at,
-            QWheelEvent(there, onScreen, wheel.pixelDelta(), wheel.angleDelta(), wheel.buttons(), wheel.modifiers(),
-                wheel.phase(), wheel.inverted()));
-    }
-    fCommands.Update(); // what was typed before may allow it
-    const auto takesFocus = [](const QWidget& widget) {
-        return widget.isEnabled() && widget.focusPolicy() & Qt::ClickFocus;
-    };
-    QWidget* focus = input.type() == QEvent::MouseButtonPress ? at : nullptr;
-    while (focus && !takesFocus(*focus))
-        focus = focus->parentWidget();
-    if (focus)
-        focus->setFocus(Qt::MouseFocusReason);
-    const auto& mouse = static_cast<QMouseEvent&>(input);
-    send(at, QMouseEvent(input.type(), there, onScreen, mouse.button(), mouse.buttons(), mouse.modifiers()));
+    while (fReading.Running())
+        if (!fReading.Finish(int(fPatience.remainingTime()))) {
+            for (TMetadataGrid* grid : { fExif, fIptc }) // else the next letter would replace the text of a cell
+                grid->setCurrentItem(nullptr);
+            return true;
+        }
+    QWidget* const focus = QApplication::focusWidget();
+    const bool isClosed = !at->isVisible() && focus != at; // the cell where it was typed
+    if (isClosed && focus)
+        QApplication::sendEvent(focus, event);
+    return isClosed;
 }
 
 void TImageInfoForm::keyPressEvent(QKeyEvent* event)
@@ -221,10 +180,7 @@ void TImageInfoForm::keyPressEvent(QKeyEvent* event)
 void TImageInfoForm::closeEvent(QCloseEvent* event)
 {
     const TAskingClose asking;
-    DropQuestion();
-    event->setAccepted(SettleEdits());
-    fInput.clear();
-    TakeInput();
+    event->setAccepted(SettleAll());
     if (event->isAccepted())
         TToolWindow::closeEvent(event);
 }
@@ -238,7 +194,7 @@ bool TImageInfoForm::IsJpeg() const
 
 bool TImageInfoForm::IsEdited() const
 {
-    return IsJpeg() && (fExif->IsEdited() || fIptc->IsEdited());
+    return !fLeft.empty() || fExif->IsEdited() || fIptc->IsEdited();
 }
 
 TPropertyGrid* TImageInfoForm::ActiveGrid() const
@@ -257,9 +213,13 @@ void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& si
     // Another program may rename the picture shown before it is read again.
     const bool isShown = path == fFile.Path() && fFile.IsUntouched();
     if (path != fFile.Path())
-        HoldInput();
+        qApp->installEventFilter(this);
+    fPatience.setRemainingTime(Patience);
     fReading.Start(
-        [path, isShown, left = fFile](TWorker&) {
+        [path, isShown, left = fFile, saved = fWriting > 0 ? std::optional(TTicket({ path })) : std::nullopt](
+            TWorker&) {
+            if (saved)
+                saved->Wait();
             TPictureFile before = left;
             const bool isFound = before.Find(); // else it is a new version of the picture, or gone
             const QString now = isShown && isFound ? before.Path() : path;
@@ -271,48 +231,24 @@ void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& si
             return TRead { file, before, record };
         },
         [this, size](TRead read) {
+            qApp->removeEventFilter(this);
             const bool isSameFile = read.File.Path() == read.Left.Path();
             if (isSameFile && !read.Record->IsRead())
-                return TakeInput(); // it is between two names, or being written: what is shown and typed stays
-            if (!isSameFile && (IsEdited() || fIsWriting))
-                return PutOff(read.File.Path());
-            if (isSameFile && fQuestion)
-                fInput.clear(); // it was meant for the other one
-            DropQuestion();
-            fPutOff.clear();
+                return; // it is between two names, or being written: what is shown and typed stays
+            if (!isSameFile && (fExif->IsEdited() || fIptc->IsEdited())) {
+                MovedFiles().BeginCommand(); // nobody has left the picture when only its list is behind
+                if (fReading.Running() || fIsSettling)
+                    return;
+                Leave();
+            }
             fSize = size;
             fFile = read.File;
             ShowRecord(std::move(read.Record), isSameFile);
-            TakeInput();
+            if (!fIsSettling)
+                TakeBack();
+            if (std::exchange(fReturns, false)) // its file is gone
+                Ask();
         });
-}
-
-// The edits stay here until they are settled. The question leaves the keys to the picture that was chosen, and what is
-// done in this window waits for the answer.
-void TImageInfoForm::PutOff(const QString& chosen)
-{
-    if (!fQuestion) {
-        if (fIsSettling || fIsWriting || chosen == fPutOff)
-            return TakeInput();
-        MovedFiles().BeginCommand(); // nobody has left the picture when only its list is behind
-        if (fReading.Running())
-            return;
-        fQuestion = NewQuestion();
-        const auto answered = [this](const QAbstractButton*) {
-            WhenReturned(
-                *this, [this, answer = fQuestion->standardButton(fQuestion->clickedButton())] { Settle(answer); });
-        };
-        fQuestion->OpenBeside(answered, false);
-    }
-    fPutOff = chosen;
-}
-
-void TImageInfoForm::DropQuestion()
-{
-    if (!fQuestion)
-        return;
-    fQuestion->hide(); // another one may follow before it is deleted
-    std::exchange(fQuestion, nullptr)->deleteLater();
 }
 
 void TImageInfoForm::ShowRecord(TRecord record, bool keepEdits)

@@ -7,7 +7,7 @@
 #include "suite/metadata/MetadataEdit.h"
 #include "suite/metadata/PictureFile.h"
 
-#include <deque>
+#include <QDeadlineTimer>
 
 class QLabel;
 class QPlainTextEdit;
@@ -25,18 +25,20 @@ class TImageInfoForm : public TToolWindow
 public:
     explicit TImageInfoForm(QMainWindow& owner);
 
-    // Reads beside the window. Before another file takes the place of one with unsaved edits, and when the window
-    // closes, it asks about them; the user can go on with them.
+    // Reads beside the window. What was typed and not saved for the picture before is kept, also when others follow,
+    // while a question about it stands beside the work: it is there again when that picture is.
     void LoadandShowImageInfo(const QString& path, const QString& size);
     QString Path() const { return fFile.Path(); } // of what is shown, and the only file that is written
     bool IsEdited() const;
     TCommands& Commands() { return fCommands; }
 
+    static inline int Patience = 3000; // milliseconds, for which clicks and keys wait for the picture that is read
+
     QSize sizeHint() const override { return { 620, 700 }; }
 
 Q_SIGNALS:
     void FileWritten(const QString& path);
-    void EditsSettled(); // it can show what was chosen meanwhile
+    void WantsBack(const QString& path); // to what was typed there
 
 protected:
     bool event(QEvent* event) override;
@@ -47,16 +49,16 @@ protected:
 private:
     enum TPage : uint8_t { pgEXIF, pgIPTC, pgXMP, pgOther, pgHistogram };
     using TRecord = std::shared_ptr<const TImageRecord>;
+    struct TTyped
+    {
+        TPictureFile File;
+        TMetadataEdit Texts;
+    };
 
     // ---- Showing (ImageInfoForm.cpp)
     void MakeLayout();
     QWidget* MakeTopPanel();
     QWidget* MakeOtherPage();
-    void PutOff(const QString& chosen);
-    void DropQuestion();
-    void HoldInput(); // it is meant for what comes
-    void TakeInput();
-    void Give(QEvent& input, QPoint place);
     void ShowRecord(TRecord record, bool keepEdits);
     void ShowSummary();
     void ShowPicture();
@@ -70,16 +72,19 @@ private:
     // ---- Commands (ImageInfoFormCommands.cpp)
     void MakeCommands();
     void SaveGrid(TMetadataGrid& grid, const QString& failure);
-    void SaveGrids(const QList<TMetadataGrid*>& grids, const QString& failure, const std::function<void()>& then);
+    void Save(TTyped typed, const QString& failure); // beside the window
+    void Write(const QString& path, const QString& failure, const std::function<QString(const TFile& file)>& write,
+        const std::function<void(bool isWritten)>& then);
+    bool FindFile(TPictureFile& file);
+
+    // ---- What isn't saved yet (UnsavedTexts.cpp)
+    void Leave(); // the picture that is shown
+    void Keep(TTyped typed);
+    void TakeBack(); // what was typed for the picture that is shown
+    void Ask();
     TMessageBox* NewQuestion();
-    [[nodiscard]] bool SettleEdits(); // false: the user goes on with them
     void Settle(int answer);
-    void ShowChosen();
-    void ReturnToEdits();
-    // Beside the window. `written` follows success, and `then` in any case.
-    void Write(const QString& failure, const std::function<QString(const TFile& file)>& write,
-        const std::function<void()>& written, const std::function<void()>& then);
-    bool FindFile();
+    [[nodiscard]] bool SettleAll(); // false: the user goes on typing
     void PickupImageGeoInfoClick();
     void SaveEXIFThumbnail1Click();
     void SaveAsText(const QString& title, const QString& filter, const QStringList& lines, bool anyExtension);
@@ -98,10 +103,10 @@ private:
     TPictureFile fFile;
     TRecord fRecord;
     QString fSize;
-    bool fIsSettling = false, fIsWriting = false;
-    QString fPutOff; // the chosen file that isn't shown while this one has unsaved edits
-    QPointer<TMessageBox> fQuestion; // about them, beside the work
-    bool fHoldsInput = false;
-    std::deque<std::pair<std::unique_ptr<QEvent>, QPoint>> fInput; // and where the mouse was
+    std::vector<TTyped> fLeft; // for pictures that others have followed
+    QPointer<TMessageBox> fQuestion; // about these, beside the work
+    bool fIsSettling = false, fReturns = false;
+    int fWriting = 0; // files
+    QDeadlineTimer fPatience; // with the reading
     TBackgroundWork fReading, fCounting;
 };

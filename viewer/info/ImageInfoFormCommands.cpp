@@ -68,9 +68,8 @@ void TImageInfoForm::MakeCommands()
             [this] { SaveEXIFThumbnail1Click(); }, hasThumbnail },
         { "UpdateEXIFThumbnail", tr("Update EXIF Thumbnail"), "view-refresh", {},
             [this] {
-                Write(
-                    tr("Sorry, failed to inject EXIF thumbnail"), WriteNewExifThumbnail, [] {},
-                    [this] { ShowChosen(); });
+                if (FindFile(fFile))
+                    Write(Path(), tr("Sorry, failed to inject EXIF thumbnail"), WriteNewExifThumbnail, [](bool) {});
             },
             [this] { return IsJpeg(); } },
     });
@@ -83,157 +82,93 @@ void TImageInfoForm::MakeCommands()
 
 void TImageInfoForm::SaveGrid(TMetadataGrid& grid, const QString& failure)
 {
-    SaveGrids({ &grid }, failure, [this] { ShowChosen(); });
+    grid.EndEditing();
+    TTyped typed { fFile, grid.EditedCells() };
+    grid.TakeAsStored();
+    Save(std::move(typed), failure);
 }
 
-// What can't be saved stays as it was typed.
-void TImageInfoForm::SaveGrids(
-    const QList<TMetadataGrid*>& grids, const QString& failure, const std::function<void()>& then)
+void TImageInfoForm::Save(TTyped typed, const QString& failure)
 {
-    const QScopedValueRollback settling(fIsSettling, true);
-    TMetadataEdit edit;
-    for (TMetadataGrid* grid : grids) {
-        grid->EndEditing();
-        edit.merge(grid->EditedCells());
-    }
-    if (const QStringList problems = ProblemsOf(edit); !problems.isEmpty()) {
-        ShowFailures(this, windowTitle(), failure, problems);
-        return then();
-    }
-    const auto written = [=, this] {
-        const QStringList position = fExif->Position();
-        for (TMetadataGrid* grid : grids)
-            grid->ShowRecord(fRecord->Params(), false);
-        if (!edit.contains(PositionLabels().first()) || HasWholePosition(edit))
+    const QStringList problems = ProblemsOf(typed.Texts);
+    ShowFailures(this, windowTitle(), failure, problems);
+    if (!problems.isEmpty() || !FindFile(typed.File))
+        return Keep(std::move(typed));
+    TTyped incomplete { typed.File, {} };
+    if (typed.Texts.contains(PositionLabels().first()) && !HasWholePosition(typed.Texts))
+        for (const QString& label : PositionLabels())
+            incomplete.Texts.insert(typed.Texts.extract(label));
+    const auto then = [=, this](bool isWritten) {
+        if (!isWritten)
+            Keep(typed);
+        if (incomplete.Texts.empty())
             return;
-        fExif->EditPosition(position);
+        Keep(incomplete);
         ShowWarning(this, windowTitle(), tr("The GPS position is incomplete and was not written."),
             tr("It needs a version, and reference, degrees and minutes of latitude and longitude."));
     };
-    Write(
-        failure, [edit](const TFile& file) { return WriteMetadata(file, edit); }, written, then);
+    if (typed.Texts.empty())
+        return then(true);
+    const auto write = [texts = typed.Texts](const TFile& file) { return WriteMetadata(file, texts); };
+    Write(typed.File.Path(), failure, write, then);
 }
 
-bool TImageInfoForm::SettleEdits()
+// Afterwards the window shows the file as it is now.
+void TImageInfoForm::Write(const QString& path, const QString& failure,
+    const std::function<QString(const TFile& file)>& write, const std::function<void(bool isWritten)>& then)
 {
-    if (fIsWriting)
-        FinishQuietWork();
-    if (fIsSettling || fIsWriting)
-        return false;
-    if (!IsEdited())
-        return true;
-    const QScopedValueRollback settling(fIsSettling, true);
-    TMessageBox* const question = NewQuestion();
-    question->Open([&](const QAbstractButton*) { Settle(question->standardButton(question->clickedButton())); });
-    if (fIsWriting)
-        FinishQuietWork();
-    return !IsEdited();
-}
-
-TMessageBox* TImageInfoForm::NewQuestion()
-{
-    auto* box = new TMessageBox(QMessageBox::Question, windowTitle(),
-        QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel, parentWidget());
-    SetMessageTexts(*box, tr("Save what you changed in the information of this image?"), { OneLine(Path()) });
-    box->button(QMessageBox::Save)->setText(tr("&Save"));
-    box->button(QMessageBox::Discard)->setText(tr("&Discard"));
-    box->button(QMessageBox::Cancel)->setText(tr("&Back to Editing"));
-    box->setDefaultButton(QMessageBox::Save);
-    return box;
-}
-
-void TImageInfoForm::Settle(int answer)
-{
-    const QList<TMetadataGrid*> grids = { fExif, fIptc };
-    const auto then = [this] { IsEdited() ? ReturnToEdits() : ShowChosen(); };
-    if (answer == QMessageBox::Save && IsEdited())
-        return SaveGrids(grids, tr("The changes could not be saved."), then);
-    if (answer == QMessageBox::Discard)
-        for (TMetadataGrid* grid : grids)
-            grid->ShowRecord(fRecord->Params(), false);
-    then();
-}
-
-void TImageInfoForm::ShowChosen()
-{
-    fHoldsInput = false;
-    if (!fIsSettling)
-        Q_EMIT EditsSettled();
-    if (!fHoldsInput) // there is no other
-        TakeInput();
-}
-
-void TImageInfoForm::ReturnToEdits()
-{
-    fInput.clear(); // it was meant for another picture
-    TakeInput();
-    fPages->setCurrentIndex(fExif->IsEdited() ? pgEXIF : pgIPTC);
-    activateWindow(); // else the next key would reach the list of files
-    ActiveGrid()->setFocus();
-}
-
-// What is done here meanwhile waits: it may be meant for the next picture. Afterwards the window shows the file as it
-// is.
-void TImageInfoForm::Write(const QString& failure, const std::function<QString(const TFile& file)>& write,
-    const std::function<void()>& written, const std::function<void()>& then)
-{
-    if (!FindFile())
-        return then();
-    struct TResult
-    {
-        std::optional<QString> Problem; // none: the work was ended by an exception, which is told
-        TRecord Record;
-    };
-    const QString path = Path();
-    const auto result = std::make_shared<TResult>();
+    const auto problem = std::make_shared<std::optional<QString>>(); // none: an exception has told it
     const auto work = [=, files = TFollowedFiles(QStringList(path)), ticket = TTicket({ path })](TWorker&) {
         ticket.Wait();
-        result->Problem = files.Write(0, [&](const TFile& file) {
-            const QString problem = write(file);
-            result->Record = problem.isEmpty() ? std::make_shared<TImageRecord>(file.Path) : nullptr;
-            return problem;
-        });
+        *problem = files.Write(0, write);
     };
-    fIsWriting = true;
-    HoldInput();
+    ++fWriting;
     RunQuietly(this, windowTitle(), work, [=, this](const QWidget* stays) {
         if (!stays)
             return;
-        fIsWriting = false;
-        if (result->Record) {
-            ShowRecord(result->Record, true);
-            written();
-            Q_EMIT FileWritten(result->Record->Path());
-        } else if (const QString problem = result->Problem.value_or(QString()); !problem.isEmpty()) {
-            ShowWarning(this, windowTitle(), failure, problem.contains(path) ? problem : path + '\n' + problem);
-        }
-        then();
+        --fWriting;
+        const QString reason = problem->value_or(QString());
+        if (!reason.isEmpty())
+            ShowWarning(this, windowTitle(), failure, reason.contains(path) ? reason : path + '\n' + reason);
+        then(*problem == QString());
+        if (path == Path())
+            LoadandShowImageInfo(path, fSize);
+        Q_EMIT FileWritten(path);
     });
 }
 
 // Where it was renamed by another program, the user knows best.
-bool TImageInfoForm::FindFile()
+bool TImageInfoForm::FindFile(TPictureFile& file)
 {
-    if (fFile.Find())
+    if (file.Find())
         return true;
     if (!Confirm(this, windowTitle(),
             tr("This file is gone, or it holds another picture now. Do you want to choose the file to write to?"),
-            Path(), tr("&Choose File")))
+            file.Path(), tr("&Choose File")))
         return false;
     TOpenZidarUdDialog dialog;
-    dialog.InitialDir = QFileInfo(Path()).path();
+    dialog.InitialDir = QFileInfo(file.Path()).path();
     const bool isChosen = dialog.Execute(this);
     if (isChosen)
-        fFile = TPictureFile(dialog.FileName);
+        file = TPictureFile(dialog.FileName);
     return isChosen;
 }
 
+// Another picture may be shown by then.
 void TImageInfoForm::PickupImageGeoInfoClick()
 {
-    if (const QStringList position = TImageGeoInfoForm::Pickup(*this); !position.isEmpty()) {
+    TPictureFile file = fFile;
+    const QStringList position = TImageGeoInfoForm::Pickup(*this);
+    if (position.isEmpty())
+        return;
+    if (file.Find() && file.Path() == Path()) {
         fPages->setCurrentIndex(pgEXIF);
-        fExif->EditPosition(position);
+        return fExif->EditPosition(position);
     }
+    TMetadataEdit texts;
+    for (qsizetype i = 0; i < position.size(); ++i)
+        texts[PositionLabels()[i]] = position[i];
+    Keep({ std::move(file), texts });
 }
 
 void TImageInfoForm::SaveEXIFThumbnail1Click()

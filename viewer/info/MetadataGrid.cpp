@@ -22,6 +22,21 @@ void TMetadataGrid::ShowRecord(const TIOParams& params, bool keepEdits)
         keepEdits ? SetStoredValue(row++, field->Cell(params)) : SetValue(row++, field->Cell(params));
 }
 
+void TMetadataGrid::TakeAsStored()
+{
+    for (int row = 0; row < rowCount(); row++)
+        SetValue(row, Value(row));
+    Q_EMIT Edited();
+}
+
+void TMetadataGrid::Edit(const TMetadataEdit& texts)
+{
+    EndEditing();
+    for (int row = 0; row < rowCount(); row++)
+        if (const auto typed = texts.find(Label(row)); typed != texts.end() && !IsEdited(row))
+            EditValue(row, typed->second);
+}
+
 TMetadataEdit TMetadataGrid::Cells() const
 {
     TMetadataEdit cells;

@@ -11,6 +11,8 @@ public:
     TMetadataGrid(const char* name, const QStringList& labels);
 
     void ShowRecord(const TIOParams& params, bool keepEdits);
+    void TakeAsStored(); // what is typed
+    void Edit(const TMetadataEdit& texts); // of the fields that are here and not edited since
     TMetadataEdit Cells() const;
     TMetadataEdit EditedCells() const; // with all of the position when a part of it is edited
 

@@ -6,42 +6,9 @@
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Messages.h"
 
-#include <QLineEdit>
 #include <QTest>
 
 #include <thread>
-
-// As Qt Test has it: a key from the window system
-Q_GUI_EXPORT void qt_handleKeyEvent(
-    QWindow*, QEvent::Type, int key, Qt::KeyboardModifiers, const QString& text, bool repeated, ushort count);
-
-TEST(ProgressWindow, NoKeyIsLostToWorkThatCannotBeStopped)
-{
-    QLineEdit field;
-    field.show();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&field));
-    std::atomic<bool> isTyped = false;
-    QTimer user;
-    user.callOnTimeout([&] {
-        const QWidgetList all = QApplication::allWidgets();
-        const auto progress = std::ranges::find_if(
-            all, [](const QWidget* each) { return each->objectName() == "ProgressWindow" && each->isVisible(); });
-        if (progress == all.end() || isTyped)
-            return;
-        qt_handleKeyEvent(field.windowHandle(), QEvent::KeyPress, Qt::Key_A, {}, "a", false, 1);
-        (*progress)->close();
-        isTyped = true;
-    });
-    user.start(20);
-    const auto save = [&isTyped](TWorker& worker) {
-        while (!isTyped)
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        std::this_thread::sleep_for(std::chrono::milliseconds(50));
-        EXPECT_FALSE(worker.Stopped());
-    };
-    EXPECT_TRUE(WaitWithProgress(&field, "Saving", save, FinishAlways));
-    EXPECT_EQ(field.text(), "a");
-}
 
 TEST(ProgressWindow, LongWorkShowsItsWindowAndCanBeStopped)
 {

@@ -22,6 +22,8 @@
 class ImageInfo : public TViewerTest
 {
 protected:
+    ImageInfo() { TImageInfoForm::Patience = 60000; } // also on a busy machine, clicks reach the next picture
+
     TImageInfoForm& Open(const QString& path)
     {
         Options().General.ImageInfoandMultipageViewDockable = true;
@@ -34,6 +36,11 @@ protected:
         EXPECT_TRUE(WaitFor([&] { return info.Path() == path; }));
         EXPECT_FALSE(info.isFloating());
         return info;
+    }
+    void Type(const char* text)
+    {
+        for (; *text; ++text)
+            QTest::keyClick(Form->windowHandle(), *text);
     }
     static void Save(TImageInfoForm& info)
     {
@@ -87,8 +94,7 @@ TEST_F(ImageInfo, EditsAreNotLostWithTheNextFileOrTheWindow)
     EXPECT_TRUE(Form->HasUnsavedWork());
     messages.Answer = "Save";
     List().SelectPath(b);
-    EXPECT_TRUE(WaitFor([&] { return info.Path() == b; }));
-    EXPECT_EQ(stored(a), "me/Paris");
+    EXPECT_TRUE(WaitFor([&] { return info.Path() == b && stored(a) == "me/Paris"; }));
 
     exif.EditValue(Artist, "not me");
     exif.setFocus();
@@ -113,9 +119,8 @@ TEST_F(ImageInfo, WhatIsTypedWhileAPictureIsReadIsMeantForThatOne)
     exif.setFocus();
     exif.setCurrentCell(Artist, 1);
     List().SelectPath(b);
-    QTest::keyClicks(&exif, "me");
-    EXPECT_FALSE(exif.IsEdited());
-    ASSERT_TRUE(WaitFor([&] { return info.Path() == b && exif.IsEdited(); }));
+    Type("me");
+    EXPECT_EQ(info.Path(), b);
     Save(info);
     EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(b).Params()), "me");
     EXPECT_EQ(messages.Texts, QStringList());
@@ -133,39 +138,50 @@ TEST_F(ImageInfo, ACellThatIsOpenedWhileAPictureIsReadHoldsTheTextOfThatOne)
         QTest::mouseClick(exif.viewport(), Qt::LeftButton, {}, cell);
         QTest::mouseDClick(exif.viewport(), Qt::LeftButton, {}, cell);
         Press(Qt::Key_End);
-        QTest::keyClicks(QApplication::focusWidget(), text);
+        Type(text);
         Press(Qt::Key_Return);
     };
     add("Ann");
     Save(info);
     List().SelectPath(b);
     add("bby");
-    EXPECT_TRUE(WaitFor([&] { return info.Path() == b && exif.Value(Artist) == "Bobby"; }));
+    EXPECT_EQ(exif.Value(Artist), "Bobby");
     EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(a).Params()), "Ann");
 }
 
-TEST_F(ImageInfo, TheQuestionAboutTheLastPictureLeavesTheKeysToTheNext)
+TEST_F(ImageInfo, WhatIsTypedStaysWithItsPictureWhileOneGoesOn)
 {
-    const QString a = Pictures.WritePicture("a.jpg"), b = Pictures.WritePicture("b.jpg");
+    const QString a = Pictures.WritePicture("a.jpg"), b = Pictures.WritePicture("b.jpg"),
+                  c = Pictures.WritePicture("c.jpg");
     TImageInfoForm& info = Open(a);
     auto& exif = Control<TPropertyGrid>(info, "StringGrid1");
+    const auto question = [&]() -> QMessageBox* {
+        for (auto* box : Form->findChildren<QMessageBox*>())
+            if (box->isVisible())
+                return box;
+        return nullptr;
+    };
+    const auto artist = [](const QString& path) { return FieldOf("Artist").Cell(TImageRecord(path).Params()); };
     exif.setFocus();
     exif.setCurrentCell(Artist, 1);
-    exif.EditValue(Artist, "Ann");
+    Type("Ann");
     List().SelectPath(b);
-    QTest::keyClicks(&exif, "Bo");
-    const QMessageBox* question = nullptr;
-    ASSERT_TRUE(WaitFor([&] { return (question = Form->findChild<QMessageBox*>()) && question->isVisible(); }));
+    Type("Bo");
+    ASSERT_TRUE(WaitFor([&] { return info.Path() == b && question() && exif.IsEdited(); }));
     EXPECT_FALSE(QApplication::activeModalWidget());
-    QTest::keyClicks(&exif, "bby");
-    Press(Qt::Key_5, Qt::ControlModifier | Qt::ShiftModifier);
-    EXPECT_TRUE(WaitFor([&] { return FieldOf("XP Rating").Cell(TImageRecord(b).Params()) == "5"; }));
-    question->button(QMessageBox::Save)->click();
-    ASSERT_TRUE(WaitFor([&] { return info.Path() == b && exif.IsEdited(); }));
-    Save(info);
-    EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(a).Params()), "Ann");
-    EXPECT_EQ(FieldOf("XP Rating").Cell(TImageRecord(a).Params()), "");
-    EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(b).Params()), "Bobby");
+    Type("b");
+    Press(Qt::Key_Return);
+    EXPECT_EQ(exif.Value(Artist), "Bob");
+    List().SelectPath(a);
+    EXPECT_TRUE(WaitFor([&] { return info.Path() == a && exif.Value(Artist) == "Ann"; }));
+    List().SelectPath(c);
+    ASSERT_TRUE(WaitFor([&] { return info.Path() == c; }));
+    EXPECT_TRUE(question()->informativeText().contains("b.jpg"));
+    EXPECT_EQ(artist(a) + artist(b), "");
+    question()->button(QMessageBox::Save)->click();
+    EXPECT_TRUE(WaitFor([&] { return artist(a) + artist(b) == "AnnBob"; }));
+    EXPECT_EQ(artist(c), "");
+    EXPECT_FALSE(Form->HasUnsavedWork() || question());
 }
 
 TEST_F(ImageInfo, WhatIsComposedWhileAPictureIsReadIsMeantForThatOne)
@@ -206,9 +222,9 @@ TEST_F(ImageInfo, EditsThatCannotBeSavedYetStay)
     EXPECT_TRUE(info.IsShown());
     EXPECT_EQ(info.Path() + exif.Value(Artist), a + "me");
 
+    EXPECT_EQ(List().SelectedPath(), a);
     exif.EditValue(Rating, "5");
     Save(info);
-    EXPECT_TRUE(WaitFor([&] { return info.Path() == b; }));
     EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(a).Params()), "me");
     EXPECT_EQ(messages.Texts.size(), 3);
 }
