@@ -126,7 +126,7 @@ void FrameMask1Click(TEditorFrame& frame)
 void ApplyFrameMask(TIEBitmap& picture, TIEBitmap mask, TResampleFilter filter, bool invert, TColor background)
 {
     IECheckMemory(mask.SetPixelFormat(ie24RGB));
-    mask.RemoveAlphaChannel();
+    mask.RemoveAlphaChannel(true, clWhite); // as its thumbnail shows it
     TZidarUdProc proc(mask);
     proc.Resample(picture.Width(), picture.Height(), filter);
     if (invert || mask.GetPixels(0, 0) == TRGB())

@@ -1,4 +1,5 @@
 #include "controls/widgets/EntryList.h"
+#include "editor/frames/FrameMask.h"
 #include "tests/editor/MainFormFixture.h"
 
 #include <QAbstractButton>
@@ -149,6 +150,17 @@ TEST_F(Dialogs, PreviewsDoNotStack)
         EXPECT_TRUE(SamePicture(preview(2), first));
     });
     Run("AutoEnhance1");
+}
+
+TEST(FrameMask, WhatIsTransparentInItIsWhite)
+{
+    constexpr TRGB Photo { 10, 20, 30 }, White { 255, 255, 255 };
+    TIEBitmap mask = PictureOf(8, 8, [](int, int) { return TRGB(); });
+    mask.AlphaFillRect(0, 0, 3, 7, 0);
+    TIEBitmap picture = PictureOf(8, 8, [&](int, int) { return Photo; });
+    ApplyFrameMask(picture, mask, rfNone, false, clWhite);
+    EXPECT_EQ(picture.GetPixels(1, 4), White);
+    EXPECT_EQ(picture.GetPixels(6, 4), Photo);
 }
 
 TEST_F(Dialogs, ChannelsAreSwappedAndSplit)
