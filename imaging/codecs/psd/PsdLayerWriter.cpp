@@ -28,6 +28,20 @@ bool IsStoredAsItIs(const TIELayer& layer)
     return image && (layer.IsMask ? image->IsPlain() && !layer.MaskInverted : image->IsUpright());
 }
 
+// By quarters, or mirrored: its pixels lie on those of the page and go into the file without a loss.
+bool IsOnlyTurned(const TIELayer& layer)
+{
+    const TIEImageLayer* const image = IEAsImageLayer(layer);
+    const std::unique_ptr<TIELayer> upright = layer.Clone(false);
+    upright->Rotate = 0;
+    upright->Flip = fdNone;
+    if (!image || layer.MaskInverted || !IEAsImageLayer(*upright)->IsUpright())
+        return false;
+    const QRect pixels(0, 0, image->Bitmap()->Width(), image->Bitmap()->Height());
+    const QSize onPage = IEPixelBounds(image->BitmapTransform().mapRect(QRectF(pixels))).size();
+    return onPage == pixels.size() || onPage == pixels.size().transposed();
+}
+
 } // namespace
 
 const TIEBitmap& IEInPixelFormat(const TIEBitmap& source, TIEPixelFormat format, TIEBitmap& copy)
@@ -45,7 +59,8 @@ bool IEPSDKeepsLayers(const TIELayerList& layers)
     const QRectF page = IEPageRect(layers);
     return std::ranges::all_of(layers, [&](const auto& layer) {
         const bool hasKey = IEPSDOperation(IEPSDBlendKey(layer->Operation)) == layer->Operation;
-        return IsStoredAsItIs(*layer) && hasKey && (layer->Cropped || page.contains(layer->Bounds()));
+        return (IsStoredAsItIs(*layer) || IsOnlyTurned(*layer)) && hasKey
+            && (layer->Cropped || page.contains(layer->Bounds()));
     });
 }
 

@@ -1,4 +1,5 @@
 #include "tests/support/Codecs.h"
+#include "tests/support/Pictures.h"
 
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/codecs/packbits/PackBits.h"
@@ -233,6 +234,25 @@ TEST(PsdWriter, RecordsAreLaidOutAsOthersExpect)
             16));
     EXPECT_EQ(IELoadBE16(file.constData() + record - 4 * 6 - 2), 4); // channels: -1, 0, 1, 2
     EXPECT_EQ(int16_t(IELoadBE16(file.constData() + record - 4 * 6)), -1);
+}
+
+TEST(PsdWriter, LayersThatWereTurnedWithThePictureLoseNothing)
+{
+    TIELayerList layers;
+    layers.push_back(std::make_unique<TIEImageLayer>(Rainbow(20, 10)));
+    layers.push_back(std::make_unique<TIEImageLayer>(Rainbow(7, 5)));
+    layers[1]->PosX = layers[1]->PosY = 2;
+    layers[1]->Flip = fdHorizontal;
+    layers[1]->SetRotation(90);
+    EXPECT_TRUE(IEPSDKeepsLayers(layers));
+    TIOParams params;
+    const TIEBitmap merged = IEMergeLayers(layers);
+    EXPECT_TRUE(SamePicture(IEMergeLayers(ReadLayers(WriteLayers(merged, params, layers), params)), merged));
+    layers[1]->PosX += 0.5; // between pixels
+    EXPECT_FALSE(IEPSDKeepsLayers(layers));
+    layers[1]->PosX = 2;
+    layers[1]->SetRotation(45);
+    EXPECT_FALSE(IEPSDKeepsLayers(layers));
 }
 
 TEST(PsdWriter, LayersStayLayersWhereTheBackgroundCropsThemOrNot)
