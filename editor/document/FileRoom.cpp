@@ -31,13 +31,26 @@ TFileRoom::TFileRoom(int fileType, const TIOParams& record)
 {
     if (LargestSide < INT_MAX && record.ImageCount == 1)
         LargestSide = std::max(record.Width, record.Height);
-    constexpr int GrayWithAlpha = 2, MostBits = 8; // that a screen shows
-    if (record.SamplesPerPixel > GrayWithAlpha)
-        return;
-    Colors = 1 << std::clamp(record.BitsPerSample, 1, MostBits);
-    IsGray = record.ColorMap.empty();
-    if (Alpha == ieahNotInBits && record.BitsPerSample == 1)
+    constexpr int GrayWithAlpha = 2;
+    if (record.SamplesPerPixel <= GrayWithAlpha)
+        Limit(record.BitsPerSample, record.ColorMap.empty());
+}
+
+void TFileRoom::Limit(int bits, bool isGray)
+{
+    constexpr int MostBits = 8; // that a screen shows
+    Colors = std::min(Colors, 1 << std::clamp(bits, 1, MostBits));
+    IsGray |= isGray;
+    if (Alpha == ieahNotInBits && bits == 1)
         Alpha = ieahNone;
+}
+
+void TFileRoom::Limit(TIEPixelFormat chosen)
+{
+    if (chosen == ie1g || chosen == ie8g || chosen == ie16g)
+        Limit(chosen == ie1g ? 1 : 8, true);
+    else if (chosen == ie8p)
+        Limit(8, false);
 }
 
 bool TFileRoom::HasFewerColorsThan(const TFileRoom& other) const

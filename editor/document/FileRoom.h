@@ -14,6 +14,7 @@ struct TFileRoom // by default for all
     explicit TFileRoom(int fileType);
     TFileRoom(int fileType, const TIOParams& record); // of the file, for which less may have been chosen
 
+    void Limit(TIEPixelFormat chosen); // that was written; what the file says may have room for more
     // Whoever works on a GIF file knows its colors and edges, and isn't asked about them after each save.
     void PassOver(const TFileRoom& own);
     // In sentences, which name the format that keeps it: `betterFormat`, but for layers.
@@ -26,4 +27,7 @@ struct TFileRoom // by default for all
     int LargestSide = INT_MAX;
     int Colors = INT_MAX;
     bool IsGray = false;
+
+private:
+    void Limit(int bits, bool isGray);
 };

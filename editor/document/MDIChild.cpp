@@ -422,8 +422,8 @@ void TMDIChild::SavedAs(const QString& path, bool withLayers, bool isCopied)
     fRoom = {};
     if (!isCopied && !isElsewhere) {
         const int type = IEFileTypeToSave(path);
-        const bool isAsChosen = !fPages || IEChosenFormat(*PageStrip()->MIO().Params(0), type) != ieNull; // for all
-        fRoom = isAsChosen ? TFileRoom(type, TIOParams(path)) : TFileRoom(type);
+        fRoom = fPages ? TFileRoom(type) : TFileRoom(type, TIOParams(path));
+        fRoom.Limit(IEChosenFormat(fPages ? *PageStrip()->MIO().Params(0) : IO().Params(), type));
         fRoom.Layers = withLayers;
         fRoom.PassOver(fFirstRoom);
     }

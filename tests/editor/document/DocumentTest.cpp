@@ -493,10 +493,11 @@ TEST_F(Saving, ColorsThatNoFileHasAreNotLostWithAFileOfFewerColors)
     cutOut.AlphaFillRect(0, 0, 9, 9, 0);
     Frame.OpenImageFile(Write("cut-out.png", std::move(cutOut)));
     Run("Negative1");
-    for (const TIEPixelFormat grays : { ie8g, ie16g }) {
-        choose("d.tif", grays);
-        EXPECT_TRUE(Document().HasUnsavedWork());
-    }
+    for (const char* name : { "d.tif", "d.png" })
+        for (const TIEPixelFormat fewer : { ie8g, ie16g, ie8p }) {
+            choose(name, fewer);
+            EXPECT_TRUE(Document().HasUnsavedWork()) << name << fewer;
+        }
 }
 
 // More colors come with every change of size.
