@@ -17,7 +17,10 @@ struct TBatchStep
 {
     QString Caption;
     std::function<void(TZidarUdProc&, TIOParams&)> Run = {};
-    std::function<void(const QString& path)> RunOnFile = {}; // of a JPEG document that isn't converted
+    // Of one that clears metadata: for a JPEG document that isn't converted.
+    std::function<void(const QString& path)> RunOnFile = {};
+
+    bool ChangesPixels() const { return !RunOnFile; }
 };
 
 struct TBatchOutput

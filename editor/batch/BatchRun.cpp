@@ -321,8 +321,12 @@ private:
     {
         for (const TBatchStep& step : fJob.Steps) {
             if (step.RunOnFile) {
-                if (!document.IsJpegFile())
+                if (!document.IsJpegFile()) {
+                    Remark(document.Name(),
+                        tr("Its metadata stays: only JPEG files are cleared. \"Actions+Converting\" saves it "
+                           "without."));
                     continue;
+                }
                 RequireFile(document);
                 step.RunOnFile(document.FileName());
             }

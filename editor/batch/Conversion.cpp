@@ -233,9 +233,10 @@ QString TConversion::ConvertFile(const QString& source, TConversionTarget& targe
     const int type = IEFileTypeOfFile(source, ieftContentFirst);
     const bool isIcon = type == ioICO || type == ioCUR;
     const int count = FramesIn(source);
+    const bool staysAsStored = std::ranges::none_of(fJob.Steps, &TBatchStep::ChangesPixels);
     if (KeepsAllFrames(source, *fJob.Output) && count > 1 && type != ioPNG) {
         TZidarUdMIO frames;
-        frames.NativePixelFormat = fJob.Steps.empty() && type == ioTIFF;
+        frames.NativePixelFormat = staysAsStored && type == ioTIFF;
         frames.LoadsOnDemand = fJob.Steps.empty(); // a scan of many pages may be larger than the memory
         Attempt(frames, [&] { return frames.LoadFromFileAuto(source); });
         return Copy(source, *frames.Params(0), target) ? QString() : ConvertFrames(*frames.IEMBitmap(), target);
@@ -246,7 +247,7 @@ QString TConversion::ConvertFile(const QString& source, TConversionTarget& targe
     TZidarUdIO image;
     if (isIcon)
         image.Params().SetImageIndex(LargestSizeIn(source));
-    if (!fJob.Steps.empty() || !LoadAsStored(image, source, IEFileTypeToSave(target.Path)))
+    if (!staysAsStored || !LoadAsStored(image, source, IEFileTypeToSave(target.Path)))
         Attempt(image, [&] { return image.LoadFromFile(source, true); });
     const bool isSound = !IEJpegPixelsAreMissing(image.Params().JPEG_WarningCode);
     if (!isSound && replacesItself)

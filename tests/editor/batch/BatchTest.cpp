@@ -359,8 +359,8 @@ TEST_F(Batch, WhatStaysAsItIsIsCopiedWithAllThatIsInIt)
 
 TEST_F(Batch, ConvertingKeepsDepthAndInksWhereTheFormatHasThem)
 {
+    TBatchJob job;
     const auto converted = [&](const QString& source, const QString& extension) {
-        TBatchJob job;
         job.Output = TBatchOutput { Folder.MakeFolder("out"), extension, false, 0, [](TIOParams&) {} };
         TConversionTarget target = ConversionTargets({ source }, *job.Output)[0];
         EXPECT_EQ(Convert(job, source, target), QString());
@@ -377,9 +377,16 @@ TEST_F(Batch, ConvertingKeepsDepthAndInksWhereTheFormatHasThem)
         for (int i = 0; i < 2; ++i)
             pages.IEMBitmap()->Add(picture);
         ASSERT_TRUE(pages.SaveToFile(Folder.Path("pages.tif")));
-        EXPECT_EQ(converted(Write("a.tif", picture), ".tif"), format);
-        EXPECT_EQ(converted(Folder.Path("pages.tif"), ".tif"), format);
-        EXPECT_NE(converted(Folder.Path("a.tif"), ".bmp"), format);
+        Write("a.tif", picture);
+        for (const bool clearsMetadata : { false, true }) {
+            job.Steps.clear();
+            if (clearsMetadata)
+                job.Steps.push_back(
+                    { {}, [](TZidarUdProc&, TIOParams& params) { params.ResetEXIF(); }, [](const QString&) {} });
+            EXPECT_EQ(converted(Folder.Path("a.tif"), ".tif"), format);
+            EXPECT_EQ(converted(Folder.Path("pages.tif"), ".tif"), format);
+            EXPECT_NE(converted(Folder.Path("a.tif"), ".bmp"), format);
+        }
     }
 }
 
@@ -555,6 +562,16 @@ TEST_F(Batch, ConvertingClearsMetadataOnlyInTheCopy)
     EXPECT_EQ(Load("out/a.jpg")->IEBitmap()->Width(), 40);
     EXPECT_FALSE(Folder.Read("out/a.jpg").contains("Somebody"));
     EXPECT_EQ(Folder.Read("a.jpg"), before);
+}
+
+TEST_F(Batch, SaysWhoseMetadataIsNotCleared)
+{
+    for (const QString name : { "a.jpg", "b.png" })
+        Frame.OpenImageFile(Write(name, NoisyPicture(40, 20)));
+    Messages.Answer = "Clear";
+    RunBatch({ "Metadata" }, [](QDialog& dialog) { Choose(dialog, "Clear All"); });
+    const QString told = Messages.Texts.last();
+    EXPECT_TRUE(told.contains("b.png") && !told.contains("a.jpg")) << qPrintable(told);
 }
 
 TEST_F(Batch, ALosslessTurnOfAFolderAsksBeforeItReplaces)
