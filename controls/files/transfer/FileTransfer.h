@@ -3,11 +3,10 @@
 #pragma once
 
 #include "controls/commands/FollowedFiles.h"
-#include "controls/commands/MovedFiles.h"
+#include "controls/files/transfer/LeavingFiles.h"
+#include "controls/files/transfer/LinkTexts.h"
 #include "platform/OpenFolder.h"
 
-#include <QByteArray>
-#include <QDeadlineTimer>
 #include <QStringList>
 
 #include <atomic>
@@ -15,8 +14,7 @@
 #include <map>
 #include <memory>
 #include <set>
-
-struct stat;
+#include <vector>
 
 class TFileTransfer
 {
@@ -41,61 +39,54 @@ public:
     QStringList Left; // those whose turn didn't come or end before it was stopped
 
 private:
-    // A name in an open folder, and the path that errors tell.
-    struct TPlace
-    {
-        const TOpenFolder& Folder;
-        QByteArray Path;
-
-        const char* Name() const { return Path.constData() + Path.lastIndexOf('/') + 1; }
-        bool Read(struct stat& facts) const; // false: see errno
-        void TakeFreeName();
-        // Has `put` fill the place of the file that the user agreed to replace, if that is still as it was then, or a
-        // free one. Answers 0 or the system's error.
-        int Fill(const struct stat* replaced, const std::function<int(bool replace)>& put);
-    };
     struct TNames
     {
         QByteArray Real; // without links
         QString Known; // to the user
     };
-    using TNumber = std::pair<quint64, quint64>; // of a volume, and of a file on it
-    using TLinks = std::vector<std::pair<QByteArray, QByteArray>>;
-    struct TCopied;
+
+    // A chosen file or folder, and what has become of it. Its turn comes again where somebody has renamed or changed it
+    // in the moment when it was taken.
+    struct TSource
+    {
+        QString Given;
+        qsizetype Number = 0; // among those that are followed
+        TFile Home = {}; // the folder in which it was when this was started
+        TFile Now = {}; // where its last turn has found it
+        QStringList Errors = {}; // of that turn
+        bool IsDone = false; // likewise
+        bool IsAgain = true;
+        int Leaving = 0; // how much of it was copied and still has to go
+        QByteArray NewName = {}; // of the new folder that it becomes
+        std::map<TFileNumber, struct stat> Made = {}; // this one and those in it, with what their originals were like
+    };
 
     bool IsRemoval() const { return Kind == Trash || Kind == Delete; }
     bool OpenTarget();
-    TPlace PlaceOf(const QString& source); // until the next call
-    bool TakeTurn(const QString& source, TFile& now);
-    TFile Find() const; // the source whose turn it is
-    TFile FindAgain();
-    bool Handle(const TFile& source);
-    bool IsTakenOver(const TFile& source) const; // by a later command, or by another program
-    // Whether the source is still what was chosen; asked right before something is done by its name, or of what is
-    // open.
-    bool IsMeant(const TPlace& from, int handle = -1) const;
-    TFileId Chosen(const TPlace& place) const; // none: it lies in a chosen folder
-    bool Miss(const QString& source); // says why it isn't there, unless somebody has thrown it out
+    void FindSources();
+    TPlace PlaceOf(const TFile& source); // until the next call
+    void TakeTurn(TSource& source);
+    TFile Find() const; // the source whose turn it is; none: it is missing
+    void TellMissing();
+    bool Handle();
+    bool IsTakenOver() const; // by a later command, or by another program
+    void EndTurn(TSource& source);
+    void TellResults();
+
+    // These answer whether nothing is left to do.
     bool WhenFree(const TPlace& folder, const std::function<bool()>& move); // of others that move what lies in it
     bool WaitForOthers(const TPlace& place, int handle); // until it is this one's; false: it isn't
     bool Discard(const TPlace& place);
     bool Remove(const TPlace& place);
-    static int RemoveFile(const TPlace& place, const TFileId& id); // 0 or the system's error
     bool Transfer(const TPlace& from, TPlace to);
     bool Make(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced);
-    int Rename(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced);
     bool TransferChildren(const TPlace& from, const TPlace& to, const struct stat* newFolder);
     bool CopyFile(const TPlace& from, TPlace& to, const struct stat* replaced);
-    bool CopyContent(int from, int to);
-    void CopyFacts(int from, const struct stat& source, int to) const;
-    static bool IsStill(const TPlace& from, const struct stat& copied, int input); // which is open, or -1
-    void RemoveSoon(const TPlace& from, const TPlace& to, const struct stat& copied, int input = -1); // and closes it
-    void RemoveCopied();
-    bool TakeBack(const TCopied& copied);
-    QByteArray LinkTarget(const TPlace& from, const QByteArray& to) const;
-    void FindLinksToChange(const TPlace& from, const QByteArray& to, TLinks& links) const;
-    bool Fail(const QByteArray& path, int error); // not where one is gone that was to go: nothing is left to do
-    void TellStaying();
+    bool Fail(const QByteArray& path, int error);
+    bool Miss(const TPlace& from, int error); // where the source may be gone, or another file have its name
+
+    int Rename(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced);
+    void Leave(const TPlace& from, const TPlace& to, const struct stat& copied, int input = -1); // and closes it
     void NoteOurs(const TPlace& place);
     // Answers what to tell the windows. `copied` is known where another file was made of it.
     TFileMove NoteMove(const TPlace& from, const TPlace& to, const TFileId& copied = {});
@@ -113,30 +104,20 @@ private:
     TOpenFolder fFolder;
     TNames fTarget;
     quint64 fVolume = 0;
-    std::set<TNumber> fHolders; // the folders that it lies in
+    std::set<TFileNumber> fHolders; // the folders that it lies in
 
     // The sources
     const qint64 fChosen = TFollowedFiles::TClock::now().time_since_epoch() / std::chrono::nanoseconds(1);
-    std::vector<TFile> fHomes; // the folders in which they were then
-    QStringList fAgain; // those that were changed after they had been copied
+    std::vector<TSource> fSources;
+    TSource* fTurn = nullptr; // whose it is
+    TNames fNames; // of that
     int fRound = 0;
+    QDeadlineTimer fPatience; // with those that are missing in this round
+    std::set<TFileNumber> fOurs; // the files themselves, and what was made of them
+    std::set<TFileNumber> fSkipped; // as the user wants it
+    TLeavingFiles fLeaving;
+    TLinkTexts fLinks;
 
-    // The source whose turn it is
-    TNames fSource;
-    TFileId fId;
-    qsizetype fTurn = 0; // its place among those that are followed
-    TNumber fMade; // what it becomes, which may also lie in it
-    bool fIsMissed = false; // it had another name by then
-    bool fHears = true; // where those have gone that are missing; false: nobody told of the last one
-
-    // What was copied to be moved
-    std::vector<std::shared_ptr<const TCopied>> fCopied; // whose sources still have to go
-    QDeadlineTimer fRemoval; // of these
-    std::map<int, QByteArrayList> fStaying; // those that can't be removed, by the system's error
-
-    // All
-    std::set<TNumber> fOurs; // the files themselves, and what was made of them
-    TFileMoves fMoves; // without links on the way
     qint64 fTotal = 0;
     qint64 fDone = 0;
 };

@@ -1,6 +1,6 @@
 #include "controls/files/transfer/FileTransfer.h"
 
-#include "controls/files/disk/WatchedFolders.h"
+#include "controls/commands/MovedFiles.h"
 #include "platform/SafeFile.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Follow.h"
@@ -24,7 +24,7 @@ extern "C" int fsync(int file)
 {
     if (OnSync)
         OnSync(file);
-    if (SyncFails) {
+    if (std::exchange(SyncFails, false)) {
         errno = EIO;
         return -1;
     }
@@ -262,6 +262,32 @@ TEST(FileTransfer, OfTwoMovesTheLaterOneHolds)
         }
 }
 
+TEST(FileTransfer, AFolderThatIsSentOnBeforeAllIsInItGoesWhole)
+{
+    const TTestFolder folder;
+    const QTemporaryDir other("/dev/shm/transferXXXXXX");
+    for (const char* name : { "a", "b", "deep/c", "deep/d" })
+        folder.Write(QStringLiteral("home/album/") + name);
+    TFileTransfer there, back;
+    there.Kind = back.Kind = TFileTransfer::Move;
+    there.Sources = { folder.Path("home/album") };
+    there.Folder = other.path();
+    back.Sources = { other.filePath("album") };
+    back.Folder = folder.Path("home");
+    std::future<void> isBack;
+    OnSync = [&](int) {
+        if (!isBack.valid() && QFile::exists(other.filePath("album")))
+            isBack = std::async(std::launch::async, [&back] { back.Run(); });
+    };
+    there.Run();
+    isBack.get();
+    OnSync = {};
+    EXPECT_EQ(there.Errors + back.Errors, QStringList());
+    EXPECT_EQ(
+        folder.Names("home/album") + folder.Names("home/album/deep"), QStringList({ "a", "b", "deep", "c", "d" }));
+    EXPECT_FALSE(QFile::exists(other.filePath("album")));
+}
+
 TEST(FileTransfer, OfTwoMovesTheLaterOneHoldsAlsoInWatchedFolders)
 {
     const TTestFolder folder;
@@ -321,6 +347,45 @@ TEST(FileTransfer, WhatIsChangedOnItsWayToAnotherVolumeArrivesOnceAsItIsNow)
     }
 }
 
+TEST(FileTransfer, AFolderArrivesInOnePieceWhateverHappensInIt)
+{
+    const TTestFolder folder;
+    const QTemporaryDir other("/dev/shm/transferXXXXXX");
+    folder.Write("album/a", "one");
+    folder.Write("album/b", "two");
+    QFile namesake(other.filePath("album"));
+    ASSERT_TRUE(namesake.open(QIODevice::WriteOnly));
+    OnSync = [&, written = 0](int) mutable {
+        if (++written != 3)
+            return;
+        folder.Write("album/a", "newer");
+        QFile::rename(folder.Path("album/b"), folder.Path("album/x"));
+    };
+    EXPECT_EQ(Transfer(TFileTransfer::Move, { folder.Path("album") }, other.path()), QStringList());
+    OnSync = {};
+    EXPECT_EQ(folder.Names(), QStringList());
+    EXPECT_EQ(
+        QDir(other.path()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot), QStringList({ "album", "album (2)" }));
+    EXPECT_EQ(QDir(other.filePath("album (2)")).entryList(QDir::Files).size(), 2);
+}
+
+TEST(FileTransfer, WhatTheDiskHasNotTakenStaysAndIsNamedWhateverHappensToTheNext)
+{
+    const TTestFolder folder;
+    const QTemporaryDir other("/dev/shm/transferXXXXXX");
+    const QString a = folder.Write("1/a"), b = folder.Write("2/b");
+    OnSync = [&](int file) {
+        SyncFails = QFileInfo(QFile::symLinkTarget("/proc/self/fd/" + QString::number(file))).isDir()
+            && QFile::rename(b, folder.Path("2/c"));
+    };
+    const QStringList errors = Transfer(TFileTransfer::Move, { a, b }, other.path());
+    OnSync = {};
+    ASSERT_EQ(errors.size(), 1);
+    EXPECT_TRUE(errors[0].startsWith(a + ": "));
+    EXPECT_TRUE(QFile::exists(a));
+    EXPECT_EQ(folder.Names("2"), QStringList());
+}
+
 TEST(FileTransfer, AFileOfTwoNamesMovesToAnotherVolumeUnderBoth)
 {
     const TTestFolder folder;
@@ -370,6 +435,26 @@ TEST(FileTransfer, NothingIsLostInOddPlaces)
     EXPECT_EQ(folder.Read("target/album (2)/a.txt"), "one");
     // What isn't there is an error that is told.
     EXPECT_EQ(Transfer(TFileTransfer::Move, { folder.Path("never") }, folder.Path("target")).size(), 1);
+    const QString gone = folder.Path("gone");
+    EXPECT_TRUE(Transfer(TFileTransfer::Move, { folder.Path("target") }, gone).value(0).startsWith(gone));
+}
+
+TEST(FileTransfer, WhoeverRemovesTheTargetMeanwhileIsNotTakenForTheOneWhoEmptiedTheSource)
+{
+    const TTestFolder folder;
+    folder.Write("album/a");
+    folder.Write("to/album/a");
+    TFileTransfer transfer;
+    transfer.Kind = TFileTransfer::Move;
+    transfer.Sources = { folder.Path("album") };
+    transfer.Folder = folder.Path("to");
+    transfer.OnConflict = [&](const QString&, const QString&) {
+        QDir(folder.Path("to/album")).removeRecursively();
+        return TFileTransfer::KeepBoth;
+    };
+    transfer.Run();
+    EXPECT_EQ(folder.Names("album"), QStringList("a"));
+    EXPECT_EQ(transfer.Errors.size(), 1);
 }
 
 TEST(FileTransfer, NoFolderGoesWhereItLies)
@@ -569,6 +654,17 @@ TEST(FileTransfer, WhatWasChosenIsMeantWhateverItIsCalledNow)
     transfer.Run();
     EXPECT_EQ(folder.Names(), QStringList("a"));
     EXPECT_EQ(folder.Read("a"), "B");
+
+    TFileTransfer later; // it lies elsewhere when this starts
+    later.Kind = TFileTransfer::Move;
+    later.Sources = { a };
+    later.Folder = folder.MakeFolder("to");
+    later.Followed = Follow(later.Sources);
+    folder.MakeFolder("deep");
+    ASSERT_TRUE(QFile::rename(a, folder.Path("deep/a")));
+    folder.Write("a", "another");
+    later.Run();
+    EXPECT_EQ(folder.Read("to/a"), "B");
 }
 
 TEST(FileTransfer, WhatHasTheNameOfADeletedFileIsLeftAloneAndNamed)
@@ -645,6 +741,7 @@ TEST(FileTransfer, WhatWasThrownOutBeforeItsTurnIsNoFailureButWhatVanishedIs)
     QStandardPaths::setTestModeEnabled(false);
     qputenv("XDG_DATA_HOME", folder.Path("data").toUtf8());
     TFileTransfer transfer;
+    transfer.Kind = TFileTransfer::Move;
     transfer.Sources = { folder.Write("a"), folder.Write("b"), folder.Write("c") };
     transfer.Folder = folder.MakeFolder("to");
     transfer.Followed = Follow(transfer.Sources);

@@ -1,0 +1,66 @@
+#include "controls/files/transfer/FileCopy.h"
+
+#include "controls/files/transfer/Place.h"
+#include "platform/FileAttributes.h"
+
+#include <cerrno>
+#include <memory>
+
+#include <unistd.h>
+
+void CopyFacts(int from, const struct stat& source, int to, TFactsKept kept)
+{
+    IECopyAttributes(from, to);
+    if (kept == AllFacts)
+        IECopyAccess(from, source, to);
+    else
+        fchmod(to, source.st_mode & 0777);
+    const timespec times[] = { source.st_atim, source.st_mtim };
+    futimens(to, times);
+}
+
+TFileCopy::~TFileCopy()
+{
+    if (fFile >= 0)
+        close(fFile);
+}
+
+int TFileCopy::TakeContent(int from, const TOpenFolder& folder, const std::function<bool(qint64 bytes)>& advance)
+{
+    constexpr size_t PartSize = size_t(4) << 20;
+    fFile = fPart.Create(folder, 0600);
+    if (fFile < 0)
+        return errno;
+    std::unique_ptr<char[]> buffer;
+    for (bool bySystem = true;;) {
+        ssize_t size = bySystem ? copy_file_range(from, nullptr, fFile, nullptr, PartSize, 0) : -1;
+        if (bySystem && size < 0 && errno != ENOSPC && errno != EIO) {
+            bySystem = false; // between some file systems it can't
+            buffer = std::make_unique_for_overwrite<char[]>(PartSize); // memory that isn't touched costs nothing
+        }
+        if (!bySystem)
+            size = read(from, buffer.get(), PartSize);
+        for (ssize_t written = 0; !bySystem && written < size;) {
+            const ssize_t part = write(fFile, buffer.get() + written, size_t(size - written));
+            if (part < 0)
+                return errno;
+            written += part;
+        }
+        if (size <= 0)
+            return size == 0 ? 0 : errno;
+        if (!advance(size))
+            return ECANCELED;
+    }
+}
+
+int TFileCopy::Appear(int from, const struct stat& source, TFactsKept kept, TPlace& to, const struct stat* replaced)
+{
+    CopyFacts(from, source, fFile, kept);
+    // Network volumes tell only at the closing of a handle whether they have taken everything.
+    if ((kept == AllFacts && fsync(fFile) != 0) || close(dup(fFile)) != 0)
+        return errno;
+    if (const int error = replaced ? fPart.PrepareToReplace(fFile) : 0; error != 0)
+        return error;
+    return to.Fill(
+        replaced, [&](bool replace) { return replace ? fPart.Replace(to.Name()) : fPart.TakeName(fFile, to.Name()); });
+}

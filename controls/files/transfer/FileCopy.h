@@ -1,0 +1,33 @@
+// A copy of a file, which appears under its name only when it is complete.
+#pragma once
+
+#include "platform/TemporaryFile.h"
+
+#include <QtGlobal>
+
+#include <functional>
+
+struct TPlace;
+struct stat;
+
+enum TFactsKept : uint8_t { FactsOfCopy, AllFacts }; // a copy belongs to who makes it; what is moved stays as it was
+
+void CopyFacts(int from, const struct stat& source, int to, TFactsKept kept);
+
+class TFileCopy
+{
+public:
+    TFileCopy() = default;
+    ~TFileCopy();
+    TFileCopy(const TFileCopy&) = delete;
+    TFileCopy& operator=(const TFileCopy&) = delete;
+
+    // Both answer 0 or the system's error. `advance` hears of each part, and answers false to stop: ECANCELED.
+    int TakeContent(int from, const TOpenFolder& folder, const std::function<bool(qint64 bytes)>& advance);
+    // With AllFacts it outlasts a power cut as soon as its folder does.
+    int Appear(int from, const struct stat& source, TFactsKept kept, TPlace& to, const struct stat* replaced);
+
+private:
+    TTemporaryFile fPart;
+    int fFile = -1;
+};

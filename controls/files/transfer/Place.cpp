@@ -1,0 +1,98 @@
+#include "controls/files/transfer/Place.h"
+
+#include "platform/FreeName.h"
+#include "platform/OpenFolder.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <climits>
+#include <cstdio>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+bool TPlace::Read(struct stat& facts) const
+{
+    return fstatat(Folder.Handle(), Name(), &facts, AT_SYMLINK_NOFOLLOW) == 0;
+}
+
+bool TPlace::IsGone() const
+{
+    struct stat facts;
+    return !Read(facts) && errno == ENOENT;
+}
+
+bool TPlace::IsMeant(int handle) const
+{
+    return !Id.Exists() || IEIsSameFile(handle < 0 ? IEIdOfFile(Folder.Handle(), Name()) : IEIdOfFile(handle), Id);
+}
+
+void TPlace::TakeFreeName()
+{
+    Path = Path.first(Path.lastIndexOf('/') + 1) + FreeName(Name(), Folder.Handle());
+}
+
+int TPlace::Fill(const struct stat* replaced, const std::function<int(bool replace)>& put)
+{
+    struct stat now;
+    int error = put(replaced && Read(now) && IsUnchanged(*replaced, now));
+    for (; error == EEXIST; error = put(false))
+        TakeFreeName();
+    return error;
+}
+
+// Nothing brings it back. So one that is known goes under a name of its own first: another file may get the old name in
+// this very moment.
+int TPlace::RemoveFile() const
+{
+    const int folder = Folder.Handle();
+    QByteArray name = Name();
+    const bool isKnown = Id.NumberLasts ? Id.Exists() : Id.Created != 0; // on a phone all files look the same
+    int error = isKnown ? EEXIST : 0;
+    for (int number = 1; error == EEXIST; ++number) {
+        name = Name() + ('~' + QByteArray::number(number));
+        error = MoveWithoutReplacing(folder, Name(), folder, name.constData(), Id);
+    }
+    if (error == ESTALE)
+        return error;
+    if (error != 0) // the name is too long for another one, the disk too full or locked
+        name = Name();
+    if (unlinkat(folder, name.constData(), 0) == 0)
+        return 0;
+    error = errno;
+    if (name != Name())
+        MoveWithoutReplacing(folder, name.constData(), folder, Name());
+    return error;
+}
+
+int TPlace::MakeLink(const QByteArray& text, bool replace) const
+{
+    const int folder = Folder.Handle();
+    const QByteArray made = replace ? FreeName(Name(), folder) : QByteArray(Name());
+    if (symlinkat(text.constData(), folder, made.constData()) != 0)
+        return errno;
+    if (!replace || renameat(folder, made.constData(), folder, Name()) == 0)
+        return 0;
+    const int error = errno;
+    unlinkat(folder, made.constData(), 0);
+    return error;
+}
+
+QByteArray ReadLink(int folder, const char* name)
+{
+    QByteArray text(PATH_MAX, '\0');
+    text.truncate(std::max<ssize_t>(0, readlinkat(folder, name, text.data(), size_t(text.size()))));
+    return text;
+}
+
+TFileNumber NumberOf(const struct stat& file)
+{
+    return { file.st_dev, file.st_ino };
+}
+
+bool IsUnchanged(const struct stat& before, const struct stat& now)
+{
+    const auto same = [](timespec a, timespec b) { return a.tv_sec == b.tv_sec && a.tv_nsec == b.tv_nsec; };
+    return NumberOf(before) == NumberOf(now) && before.st_size == now.st_size && same(before.st_mtim, now.st_mtim)
+        && same(before.st_ctim, now.st_ctim);
+}
