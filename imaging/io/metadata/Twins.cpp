@@ -281,7 +281,8 @@ QByteArray FollowKeywords(const QByteArray& packet, const TTwin& twin, const QSt
         const QStringList listed = edited.Texts(name);
         QSet<QString> known(listed.begin(), listed.end());
         for (const QString& text : listed)
-            known += IELeafOf(text);
+            if (!present.Have(text)) // else it is a keyword with a slash
+                known += IELeafOf(text);
         QStringList more = added;
         more.removeIf([&](const QString& text) { return known.contains(text); });
         if (all.Has(name) && !more.isEmpty())

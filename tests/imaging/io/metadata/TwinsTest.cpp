@@ -130,6 +130,8 @@ TEST_F(Twins, AListOfAPhotoManagerIsThereAlsoWithAllNewKeywords)
         Params.SetXMP_Info(IEFollowTwins(Params.XMP_Info, Params));
         EXPECT_EQ(TXmpPacket(Params.XMP_Info).Texts(Tree), QStringList("AC/DC"));
     }
+    WriteIPTCFields(*Params.IPTC_Info, 2, 25, { "AC/DC", "DC" });
+    EXPECT_EQ(Now(Tree), QStringList({ "AC/DC", "DC" }));
 }
 
 TEST_F(Twins, ACaptionTypedInOnePlaceIsThatOfAll)
