@@ -232,7 +232,7 @@ private:
         move(std::min(std::max(place.x(), 0), most.x()), std::min(std::max(place.y(), 0), most.y()));
     }
 
-    // The first free place: from the lower right corner up, then further left; beyond the pane only when that is full.
+    // The first free place from the pane's lower right corner up, then further left; the same from that of the window.
     // Where none is left, it lies on the others.
     QPoint PlaceToStandIn() const
     {
@@ -243,30 +243,26 @@ private:
         for (const QWidget* pane : window.findChildren<QWidget*>())
             if (pane->property(MayBeCovered).toBool() && pane->isVisible() && pane->height() > height())
                 room = { pane->mapTo(&window, QPoint()), pane->size() };
-        const QPoint corner = room.bottomRight() - Edge;
         std::vector<QRect> others;
-        std::set<int, std::greater<>> rights, bottoms { corner.y() };
         for (const QObject* other : window.children())
-            if (const auto* panel = dynamic_cast<const TPanel*>(other); panel && panel != this && panel->isVisible()) {
+            if (const auto* panel = dynamic_cast<const TPanel*>(other); panel && panel != this && panel->isVisible())
                 others.push_back(panel->geometry());
-                rights.insert(panel->x() - Gap);
-                bottoms.insert(panel->y() - Gap);
-            }
         QRect place({}, size());
-        const auto isFree = [&] {
-            return window.rect().contains(place)
-                && std::ranges::none_of(others, [&](const QRect& other) { return other.intersects(place); });
-        };
-        for (const int first : { corner.x(), window.rect().right() - Edge.x() }) {
-            rights.insert(first);
-            for (auto right = rights.find(first); right != rights.end(); ++right)
+        for (const QPoint corner : { room.bottomRight() - Edge, window.rect().bottomRight() - Edge }) {
+            std::set<int, std::greater<>> rights { corner.x() }, bottoms { corner.y() };
+            for (const QRect& other : others) {
+                rights.insert(std::min(corner.x(), other.left() - Gap));
+                bottoms.insert(std::min(corner.y(), other.top() - Gap));
+            }
+            for (const int right : rights)
                 for (const int bottom : bottoms) {
-                    place.moveBottomRight({ *right, bottom });
-                    if (isFree())
+                    place.moveBottomRight({ right, bottom });
+                    const auto isCovered = [&place](const QRect& other) { return other.intersects(place); };
+                    if (window.rect().contains(place) && std::ranges::none_of(others, isCovered))
                         return place.topLeft();
                 }
         }
-        place.moveBottomRight(corner);
+        place.moveBottomRight(room.bottomRight() - Edge);
         return place.topLeft();
     }
 

@@ -193,6 +193,10 @@ TEST_F(BesideWork, AQuestionEndsWithTheWindowThatAskedWhereverItStands)
 // As when the photos of several cameras, all with the same names, go into one folder.
 TEST_F(BesideWork, ManyQuestionsStandBesideEachOther)
 {
+    QWidget tree(&Window);
+    tree.setGeometry(0, 50, 400, 250);
+    tree.show();
+    LetStandOn(tree);
     std::vector<QRect> places;
     for (int i = 0; i < 5; ++i) {
         const QWidget& panel = *Ask().parentWidget();
