@@ -451,24 +451,29 @@ void TFileListModel::BeginRemoval(const QStringList& paths)
 {
     for (const QString& path : paths)
         Collapse(path);
+    TFileEntries removed;
     std::vector<bool> leaving(fEntries.size(), false);
     for (const QString& path : paths)
         if (const int row = RowOf(path); row >= 0) {
             leaving[size_t(row)] = true;
-            fRemoved.insert(path, fEntries[size_t(row)]);
+            removed.push_back(fEntries[size_t(row)]);
+            fRemoved.insert(path, removed.back());
         }
     Remove(leaving);
-    RereadAndRefresh(); // for the sums
+    fContent.Recheck(removed); // for the sums
 }
 
 void TFileListModel::EndRemoval(const QStringList& paths, const QSet<QString>& left)
 {
-    TFileEntries back;
+    TFileEntries removed, back;
     for (const QString& path : paths)
-        if (const TFileEntryPointer entry = fRemoved.take(path); entry && left.contains(path) && RowOf(path) < 0)
-            back.push_back(entry);
+        if (const TFileEntryPointer entry = fRemoved.take(path)) {
+            removed.push_back(entry);
+            if (left.contains(path) && RowOf(path) < 0)
+                back.push_back(entry);
+        }
     Found(std::move(back));
-    RereadAndRefresh();
+    fContent.Recheck(removed);
 }
 
 void TFileListModel::SetFacts(const QString& path, qint64 modified, std::shared_ptr<const TPictureFacts> facts)

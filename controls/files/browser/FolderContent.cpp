@@ -11,12 +11,15 @@ constexpr int WaitForSmallFolder = 25; // milliseconds in which most folders are
 constexpr int LookAgainAfter = 1000; // milliseconds, for a folder that has gone
 constexpr int ReadAllAfter = 2000; // milliseconds without a further change of single files
 
+QByteArray NameOnDisk(const TFileEntry& file)
+{
+    return file.ForeignName.isEmpty() ? QFile::encodeName(file.Name) : file.ForeignName;
+}
+
 // A folder isn't read in one moment. What has happened to a file since it was read decides the next reading.
 void LeaveOut(TFileChanges& changes, const QSet<QByteArray>& names)
 {
-    const auto isMeant = [&names](const TFileEntryPointer& file) {
-        return names.contains(file->ForeignName.isEmpty() ? QFile::encodeName(file->Name) : file->ForeignName);
-    };
+    const auto isMeant = [&names](const TFileEntryPointer& file) { return names.contains(NameOnDisk(*file)); };
     std::erase_if(changes.Gone, isMeant);
     std::erase_if(changes.Added, isMeant);
     std::erase_if(changes.Changed,
@@ -112,6 +115,14 @@ void TFolderContent::Refresh()
         fReadAgain = true;
     else
         Reread({});
+}
+
+void TFolderContent::Recheck(const TFileEntries& files)
+{
+    QByteArrayList names;
+    for (const TFileEntryPointer& file : files)
+        names += NameOnDisk(*file);
+    FolderChanged(names);
 }
 
 void TFolderContent::Change()

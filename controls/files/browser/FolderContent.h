@@ -31,6 +31,7 @@ public:
     TFolderRequest Request; // say what follows from a change: Start, Refresh or Change
     void Start(); // with nothing known
     void Refresh(); // reads again
+    void Recheck(const TFileEntries& files); // that may have gone or come back: of very many files only these
     void Change(); // the same at once, in place of the reading under way
     void FollowTo(const QString& folder); // the same one under its new name: what is known stays
     void CatchUp(); // with what the system has told up to now

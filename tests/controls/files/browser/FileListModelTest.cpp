@@ -10,6 +10,7 @@
 #include <fstream>
 #include <random>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -387,6 +388,30 @@ TEST(FileListModel, BringsSingleFilesOfManyToTheirPlaces)
     const qint64 before = files.FilesSize();
     folder.Write("f00004", QByteArray(1000, 'z'));
     EXPECT_TRUE(WaitFor([&] { return files.Entry(0).Name == "f00004" && files.FilesSize() > before; }));
+}
+
+// Or the next command would wait for all the others.
+TEST(FileListModel, OfVeryManyOnlyThoseAreReadAgainThatAreRemoved)
+{
+    TTestFolder folder, elsewhere;
+    for (int i = 0; i <= TFolderContent::ManyFiles; ++i)
+        folder.Write(QStringLiteral("f%1").arg(i));
+    const QString written = elsewhere.Write("f"), seen = folder.Path("g");
+    ASSERT_EQ(link(qPrintable(written), qPrintable(seen)), 0); // so that the system doesn't tell of what is written
+    TFileListModel files;
+    files.SetFolder(folder.Path());
+    ASSERT_TRUE(files.FinishReading());
+    const auto size = [&] { return files.Entry(files.RowOf(seen)).Size; };
+    const qint64 before = size();
+    elsewhere.Write("f", "longer than before");
+    files.BeginRemoval({ folder.Path("f1") });
+    ASSERT_TRUE(files.FinishReading());
+    EXPECT_EQ(size(), before);
+    QFile::remove(folder.Path("f1"));
+    files.EndRemoval({ folder.Path("f1") }, {});
+    ASSERT_TRUE(files.FinishReading());
+    EXPECT_EQ(size(), before);
+    EXPECT_TRUE(WaitFor([&] { return size() > before; })); // when nothing more has happened for a while
 }
 
 TEST(FileListModel, SaysWhenTheFolderIsGoneAndSeesItComeBack)
