@@ -62,14 +62,14 @@ void TFileTransfer::Run()
     if (!IsRemoval() && !OpenTarget())
         return;
     FindSources();
-    fLeaving.OnEnd = [this](size_t number, bool hasChanged) {
+    fLeaving.OnEnd = [this](size_t number, bool isAgain) {
         TSource& source = fSources[number];
         --source.Leaving;
-        source.IsAgain |= hasChanged;
+        source.IsAgain |= isAgain;
         EndTurn(source);
     };
-    const auto isAgain = [](const TSource& source) { return source.IsAgain; };
-    for (fRound = 1; fRound <= MostRounds && !Stopped && std::ranges::any_of(fSources, isAgain); ++fRound) {
+    const auto isLeft = [](const TSource& source) { return source.IsAgain; };
+    for (fRound = 1; fRound <= MostRounds && !Stopped && std::ranges::any_of(fSources, isLeft); ++fRound) {
         fPatience.setRemainingTime(Patience);
         for (TSource& source : fSources)
             if (source.IsAgain && !Stopped)

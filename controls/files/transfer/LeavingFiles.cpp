@@ -31,7 +31,7 @@ struct TLeavingFiles::TCopied : TLeavingFile
     {
         if (!IsStill(From, Facts, Input))
             return ESTALE;
-        return From.IsGone() ? 0 : From.RemoveFile(); // somebody may have thrown it out
+        return From.IsGone() ? ENOENT : From.RemoveFile(&Facts); // somebody has thrown it out, or saved and renamed it
     }
 
     bool TakeBack() const
@@ -79,11 +79,12 @@ void TLeavingFiles::Remove()
             folder->second = errno;
         const int error = folder->second != 0 ? folder->second : file->Remove();
         const bool hasChanged = error == ESTALE && file->TakeBack();
-        if (error == 0)
+        const bool isGone = error == ENOENT && folder->second == 0;
+        if (error == 0 || isGone)
             MovedFiles().Tell({ file->Move });
         else if (!hasChanged)
             fStaying[error] += file->From.Path;
-        OnEnd(file->Source, hasChanged);
+        OnEnd(file->Source, hasChanged || isGone);
     }
 }
 

@@ -29,8 +29,8 @@ public:
     void Remove(); // now
     void RemoveDue(); // those that have waited for others long enough
 
-    // The end of each one's stay. Those that have changed aren't moved yet.
-    std::function<void(size_t source, bool hasChanged)> OnEnd;
+    // The end of each one's stay. Where others have been at it, its source may still hold something to be moved.
+    std::function<void(size_t source, bool isAgain)> OnEnd;
 
     QStringList Errors() const; // of those that can't be removed
 

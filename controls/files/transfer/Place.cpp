@@ -43,7 +43,7 @@ int TPlace::Fill(const struct stat* replaced, const std::function<int(bool repla
 
 // Nothing brings it back. So one that is known goes under a name of its own first: another file may get the old name in
 // this very moment.
-int TPlace::RemoveFile() const
+int TPlace::RemoveFile(const struct stat* copied) const
 {
     const int folder = Folder.Handle();
     QByteArray name = Name();
@@ -57,9 +57,12 @@ int TPlace::RemoveFile() const
         return error;
     if (error != 0) // the name is too long for another one, the disk too full or locked
         name = Name();
-    if (unlinkat(folder, name.constData(), 0) == 0)
+    struct stat now;
+    const bool isMeant = !copied || !Id.NumberLasts
+        || (fstatat(folder, name.constData(), &now, AT_SYMLINK_NOFOLLOW) == 0 && HasSameContent(*copied, now));
+    if (isMeant && unlinkat(folder, name.constData(), 0) == 0)
         return 0;
-    error = errno;
+    error = isMeant ? errno : ESTALE;
     if (name != Name())
         MoveWithoutReplacing(folder, name.constData(), folder, Name());
     return error;
@@ -90,9 +93,18 @@ TFileNumber NumberOf(const struct stat& file)
     return { file.st_dev, file.st_ino };
 }
 
+static bool IsSameTime(const timespec& a, const timespec& b)
+{
+    return a.tv_sec == b.tv_sec && a.tv_nsec == b.tv_nsec;
+}
+
+bool HasSameContent(const struct stat& before, const struct stat& now)
+{
+    return NumberOf(before) == NumberOf(now) && before.st_size == now.st_size
+        && IsSameTime(before.st_mtim, now.st_mtim);
+}
+
 bool IsUnchanged(const struct stat& before, const struct stat& now)
 {
-    const auto same = [](timespec a, timespec b) { return a.tv_sec == b.tv_sec && a.tv_nsec == b.tv_nsec; };
-    return NumberOf(before) == NumberOf(now) && before.st_size == now.st_size && same(before.st_mtim, now.st_mtim)
-        && same(before.st_ctim, now.st_ctim);
+    return HasSameContent(before, now) && IsSameTime(before.st_ctim, now.st_ctim);
 }

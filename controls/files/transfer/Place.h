@@ -28,7 +28,7 @@ struct TPlace
     // These answer 0 or the system's error. The first has `put` fill the place of the file that the user agreed to
     // replace, if that is still as it was then, or a free one.
     int Fill(const struct stat* replaced, const std::function<int(bool replace)>& put);
-    int RemoveFile() const;
+    int RemoveFile(const struct stat* copied = nullptr) const; // ESTALE where it holds something else by now
     int MakeLink(const QByteArray& text, bool replace) const; // what is replaced stays until the link is made
 };
 
@@ -37,4 +37,5 @@ QByteArray ReadLink(int folder, const char* name); // what it says; empty: it is
 using TFileNumber = std::pair<quint64, quint64>; // of a volume, and of a file on it
 
 TFileNumber NumberOf(const struct stat& file);
+bool HasSameContent(const struct stat& before, const struct stat& now);
 bool IsUnchanged(const struct stat& before, const struct stat& now);

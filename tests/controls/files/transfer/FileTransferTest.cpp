@@ -17,7 +17,7 @@
 static std::function<void(int file)> OnSync;
 static bool SyncFails = false;
 
-static std::function<void()> OnUnlink;
+static std::function<void()> OnUnlink, OnRename;
 
 // In place of the system's.
 extern "C" int fsync(int file)
@@ -36,6 +36,13 @@ extern "C" int unlinkat(int folder, const char* name, int flags)
     if (OnUnlink)
         OnUnlink();
     return int(syscall(SYS_unlinkat, folder, name, flags));
+}
+
+extern "C" int renameat2(int folder, const char* name, int newFolder, const char* newName, unsigned flags)
+{
+    if (const auto call = std::exchange(OnRename, {}))
+        call();
+    return int(syscall(SYS_renameat2, folder, name, newFolder, newName, flags));
 }
 
 namespace {
@@ -407,6 +414,25 @@ TEST(FileTransfer, WhatGetsTheNameOfAMovedFileAtTheLastMomentStays)
     };
     Transfer(TFileTransfer::Move, { a }, other.path());
     EXPECT_TRUE(folder.Read("a") == "another" || folder.Read("b") == "another");
+}
+
+TEST(FileTransfer, ARatingGoesAlongAlsoInTheVeryMomentWhenThePhotoLeaves)
+{
+    const TTestFolder folder;
+    const QTemporaryDir other("/dev/shm/transferXXXXXX");
+    const QString a = folder.Write("a", "one");
+    OnSync = [&, isDone = false](int file) mutable {
+        if (QFileInfo(QFile::symLinkTarget("/proc/self/fd/" + QString::number(file))).isDir()
+            && !std::exchange(isDone, true))
+            OnRename = [&a] {
+                TSafeFile rated(a);
+                ASSERT_TRUE(rated.Open() && rated.Device().write("rated") == 5 && rated.Commit());
+            };
+    };
+    EXPECT_EQ(Transfer(TFileTransfer::Move, { a }, other.path()), QStringList());
+    OnSync = {};
+    QFile arrived(other.filePath("a"));
+    EXPECT_TRUE(arrived.open(QIODevice::ReadOnly) && arrived.readAll() == "rated");
 }
 
 TEST(FileTransfer, WhatCanNotBeRemovedIsCopiedAndSaysSoOnce)
