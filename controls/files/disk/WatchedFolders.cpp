@@ -24,6 +24,11 @@ constexpr uint32_t Events = IN_CREATE | IN_DELETE | IN_MOVE | IN_CLOSE_WRITE | I
 constexpr qsizetype ManyNames = 20000; // that nobody has asked for yet
 constexpr int ManyEvents = 30000; // in a second. To rename a photo takes two
 
+QString PathIn(const QString& folder, const QByteArray& name)
+{
+    return (folder == u'/' ? QString() : folder) + u'/' + QFile::decodeName(name);
+}
+
 } // namespace
 
 class TWatchQueue
@@ -109,10 +114,6 @@ private:
         QString Path;
         bool HasMoved = false; // it is called otherwise by now
         bool operator==(const TFolder&) const = default;
-        QString PathOf(const QByteArray& name) const
-        {
-            return (Path == u'/' ? QString() : Path) + u'/' + QFile::decodeName(name);
-        }
     };
     using TName = std::pair<int, QByteArray>; // in the folder of this number
 
@@ -231,7 +232,7 @@ private:
             if (event.mask & IN_MOVE_SELF)
                 NoteBelow(*folder.Listener, folder.Path, true);
             else if ((event.mask & IN_ISDIR) && (event.mask & IN_MOVE))
-                NoteBelow(*folder.Listener, folder.PathOf(name.second), event.mask & IN_MOVED_FROM);
+                NoteBelow(*folder.Listener, PathIn(folder.Path, name.second), event.mask & IN_MOVED_FROM);
         }
         if (event.mask & IN_IGNORED)
             fFolders.remove(event.wd); // which is never given again
@@ -241,21 +242,28 @@ private:
     {
         for (const TFolder& folder : fFolders.values(name.first))
             if (!folder.Listener->fOnlyMoves)
-                folder.Listener->fNews.Replaced += folder.PathOf(name.second);
+                folder.Listener->fNews.Replaced += PathIn(folder.Path, name.second);
+    }
+
+    // That still hold. Many may watch one folder.
+    QSet<QString> PathsOf(int watch) const
+    {
+        QSet<QString> paths;
+        for (auto [folder, end] = fFolders.equal_range(watch); folder != end; ++folder)
+            if (!folder->HasMoved)
+                paths += folder->Path;
+        return paths;
     }
 
     // By all the names that the program has for the folders.
     void NoteMove(const TName& from, const TName& to, bool isNew)
     {
         const bool staysThere = from.first == to.first;
-        const qsizetype first = fMoves.size();
-        for (const TFolder& target : fFolders.values(to.first))
-            for (const TFolder& source : fFolders.values(from.first))
-                if (const TFileMove move { source.PathOf(from.second), target.PathOf(to.second), isNew && staysThere };
-                    !source.HasMoved && !target.HasMoved && (!staysThere || source.Path == target.Path)
-                    && std::none_of(fMoves.begin() + first, fMoves.end(),
-                        [&move](const TFileMove& other) { return other.From == move.From && other.To == move.To; }))
-                    fMoves += move;
+        const QSet<QString> sources = PathsOf(from.first), targets = PathsOf(to.first);
+        for (const QString& target : targets)
+            for (const QString& source : sources)
+                if (!staysThere || source == target)
+                    fMoves.push_back({ PathIn(source, from.second), PathIn(target, to.second), isNew && staysThere });
     }
 
     void Note(const TFolder& folder, const QByteArray& name)

@@ -4,6 +4,7 @@
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Follow.h"
 
+#include <deque>
 #include <fcntl.h>
 #include <sys/resource.h>
 #include <thread>
@@ -124,6 +125,24 @@ TEST(MovedFiles, WhatOtherProgramsRenameIsToldOnce)
         WaitFor([] { return false; }, 100);
         EXPECT_EQ(paths, expected);
     }
+}
+
+// It took minutes while each of them was compared with each other.
+TEST(MovedFiles, WhatIsRenamedAmongThousandsOfOpenFilesIsToldOnce)
+{
+    constexpr int Renamings = 100;
+    const TTestFolder folder;
+    std::deque<TWatchedFolders> documents;
+    for (int i = 0; i < 2000; ++i)
+        documents.emplace_back(true).Add(folder.Path());
+    qsizetype told = 0;
+    QObject context;
+    QObject::connect(
+        &MovedFiles(), &TMovedFiles::Moved, &context, [&told](const TFileMoves& moves) { told += moves.size(); });
+    for (int i = 0; i < Renamings; ++i)
+        QFile::rename(folder.Write(QString::number(i)), folder.Path(QStringLiteral("new %1").arg(i)));
+    MovedFiles().BeginCommand();
+    EXPECT_EQ(told, Renamings);
 }
 
 TEST(WatchedFolders, WhoNoLongerListensIsNotCalled)
