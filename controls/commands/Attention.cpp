@@ -19,6 +19,7 @@ constexpr qint64 Pause = 500, AtOnce = 300, Reaction = 250;
 std::atomic<qint64> LastInput = -Pause;
 std::atomic<int> Inputs = 0;
 std::atomic<bool> IsInCell = false;
+int InputsWhenLeft = -1;
 qint64 LastWish = 0; // an input or a command
 TOccasion::TKind Current = TOccasion::Later; // what is being done
 
@@ -79,6 +80,13 @@ void NoteFocus(const QWidget* focused)
     const QWidget* const parent = focused ? focused->parentWidget() : nullptr;
     IsInCell = parent && focused->testAttribute(Qt::WA_InputMethodEnabled)
         && qobject_cast<const QAbstractItemView*>(parent->parentWidget());
+    if (!focused)
+        InputsWhenLeft = Inputs;
+}
+
+bool IsPersonElsewhere()
+{
+    return !QApplication::activeWindow() && InputsWhenLeft == Inputs;
 }
 
 int InputsSoFar()

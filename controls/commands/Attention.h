@@ -29,6 +29,7 @@ bool IsAskedFor(); // what opens now
 bool IsInterrupting(); // it opens by itself, and now is no time for it
 
 void NoteFocus(const QWidget* focused); // none: another program has it
+bool IsPersonElsewhere(); // went to another program, and has done nothing here since
 
 void WhenReturned(QObject& teller, std::function<void()> tell); // who called it; on the same occasion
 void WhenPaused(std::function<void()> call); // from the program's own event loop, one after the other

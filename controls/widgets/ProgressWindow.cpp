@@ -103,9 +103,13 @@ private:
             fText->SetText(text);
     }
 
-    // It would cover the question.
+    // It would cover the question. Where it is modal it would also take the keys from another program: the X server's
+    // plug-in activates all such windows.
     void ShowUnlessAsking()
     {
+        const bool canComeBack = parentWidget() && parentWidget()->isVisible();
+        if (isModal() && canComeBack && IsPersonElsewhere())
+            return;
         const QWidget* const dialog = QApplication::activeModalWidget();
         if (dialog && dialog != parentWidget() && !(isModal() && dialog == fDialogBefore))
             return;
@@ -163,7 +167,7 @@ bool WaitWithProgress(QWidget* window, const QString& title, TBackgroundWork::TW
                 | (progress.isVisible() ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents));
         }
     }
-    if (wasSeen)
+    if (wasSeen || IsPersonElsewhere())
         TOccasion::HasWaited();
     progress.TellStop();
     progress.TellFailure();

@@ -1,5 +1,6 @@
 #include "controls/widgets/ProgressWindow.h"
 
+#include "controls/commands/Attention.h"
 #include "controls/commands/InnerLoop.h"
 #include "controls/widgets/QuietWork.h"
 #include "platform/Ticket.h"
@@ -23,6 +24,34 @@ TEST(ProgressWindow, LongWorkShowsItsWindowAndCanBeStopped)
         while (!worker.Stopped())
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }));
+}
+
+TEST(ProgressWindow, WhoHasGoneToAnotherProgramKeepsTheKeysThere)
+{
+    QWidget window;
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    QApplication::setActiveWindow(nullptr);
+    NoteFocus(nullptr);
+    const TOccasion command(TOccasion::Command);
+    EXPECT_TRUE(WaitWithProgress(&window, "Short", [](TWorker&) {}));
+    EXPECT_FALSE(IsAskedFor()) << "its message would take the keys too";
+    bool isShown = false;
+    QTimer::singleShot(1000, &window, [&] {
+        isShown = QApplication::activeModalWidget();
+        QApplication::setActiveWindow(&window);
+    });
+    QTimer user;
+    user.callOnTimeout([] {
+        if (QWidget* progress = QApplication::activeModalWidget(); progress && QApplication::activeWindow())
+            progress->findChild<QPushButton*>()->click();
+    });
+    user.start(20);
+    EXPECT_FALSE(WaitWithProgress(&window, "Batch", [](TWorker& worker) {
+        while (!worker.Stopped())
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }));
+    EXPECT_FALSE(isShown);
 }
 
 TEST(ProgressWindow, NoKeyStopsTheWork)
