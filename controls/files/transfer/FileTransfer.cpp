@@ -81,6 +81,12 @@ void TFileTransfer::Run()
 
 bool TFileTransfer::OpenTarget()
 {
+    if (const QString now = Target ? Target->Path(0) : Folder; !now.isEmpty()) {
+        Folder = now;
+    } else {
+        Errors += Folder + ": " + WhyMissing(Folder);
+        return false;
+    }
     const QString target = QFileInfo(Folder).canonicalFilePath();
     QByteArray path = QFile::encodeName(target.isEmpty() ? Folder : target);
     if (path == "/")

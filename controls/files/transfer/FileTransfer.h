@@ -27,6 +27,7 @@ public:
     std::shared_ptr<const TFollowedFiles>
         Followed; // these and perhaps others, since they were chosen; absent: since Run
     QString Folder; // that takes them
+    std::shared_ptr<const TFollowedFiles> Target; // this one, likewise; absent: whatever has the name
 
     std::function<TAnswer(const QString& source, const QString& existing)> OnConflict; // absent: KeepBoth
     std::function<void(const QString& path, int percent)> OnProgress;

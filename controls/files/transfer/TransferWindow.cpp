@@ -181,6 +181,8 @@ void StartTransfer(QWidget* window, TFileTransfer::TKind kind, std::shared_ptr<c
     transfer->Files.Sources = sources->Given();
     transfer->Files.Followed = std::move(sources);
     transfer->Files.Folder = folder;
+    if (!folder.isEmpty()) // it may get another name while earlier commands still write
+        transfer->Files.Target = std::make_shared<const TFollowedFiles>(QStringList(folder));
     transfer->Done = std::move(done);
     TTransfer::Start(transfer);
 }

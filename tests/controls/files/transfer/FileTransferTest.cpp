@@ -693,6 +693,19 @@ TEST(FileTransfer, WhatWasChosenIsMeantWhateverItIsCalledNow)
     EXPECT_EQ(folder.Read("to/a"), "B");
 }
 
+TEST(FileTransfer, TheTargetIsMeantWhateverItIsCalledNow)
+{
+    const TTestFolder folder;
+    TFileTransfer transfer;
+    transfer.Sources = { folder.Write("a") };
+    transfer.Folder = folder.MakeFolder("B");
+    transfer.Target = Follow({ transfer.Folder });
+    ASSERT_TRUE(QFile::rename(transfer.Folder, folder.Path("Lisbon")));
+    folder.MakeFolder("B");
+    transfer.Run();
+    EXPECT_EQ(folder.Names("Lisbon") + folder.Names("B"), QStringList("a"));
+}
+
 TEST(FileTransfer, WhatHasTheNameOfADeletedFileIsLeftAloneAndNamed)
 {
     const TTestFolder folder, elsewhere;
