@@ -10,6 +10,7 @@
 #include <ctime>
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -30,6 +31,14 @@ int GiveName(int handle, int folder, const QByteArray& name)
     const bool isDone =
         linkat(AT_FDCWD, PathOfHandle(handle).constData(), folder, name.constData(), AT_SYMLINK_FOLLOW) == 0;
     return isDone ? 0 : errno;
+}
+
+bool IsLocked(int folder, const QByteArray& name)
+{
+    const int file = openat(folder, name.constData(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+    const bool isLocked = flock(file, LOCK_SH | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+    close(file);
+    return isLocked;
 }
 
 } // namespace
@@ -95,7 +104,8 @@ void TTemporaryFile::RemoveLeftovers(const TOpenFolder& folder)
         struct stat facts;
         if (name.startsWith(Prefix) && name.size() == qsizetype(strlen(Prefix)) + NumberLength
             && fstatat(folder.Handle(), name.constData(), &facts, AT_SYMLINK_NOFOLLOW) == 0 && S_ISREG(facts.st_mode)
-            && facts.st_uid == getuid() && facts.st_mtim.tv_sec < time(nullptr) - LongestPause)
+            && facts.st_uid == getuid() && facts.st_mtim.tv_sec < time(nullptr) - LongestPause
+            && !IsLocked(folder.Handle(), name))
             unlinkat(folder.Handle(), name.constData(), 0);
     }
 }

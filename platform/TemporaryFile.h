@@ -25,7 +25,8 @@ public:
     [[nodiscard]] int PrepareToReplace(int handle);
     [[nodiscard]] int Replace(const QByteArray& name);
 
-    static void RemoveLeftovers(const TOpenFolder& folder); // that killed programs left where files need a name
+    // That killed programs left where files need a name. Whoever gives one an old time locks it before.
+    static void RemoveLeftovers(const TOpenFolder& folder);
 
 private:
     int fFolder = -1;

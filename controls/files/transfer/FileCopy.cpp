@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <memory>
 
+#include <sys/file.h>
 #include <unistd.h>
 
 void CopyFacts(int from, const struct stat& source, int to, TFactsKept kept)
@@ -55,6 +56,7 @@ int TFileCopy::TakeContent(int from, const TOpenFolder& folder, const std::funct
 
 int TFileCopy::Appear(int from, const struct stat& source, TFactsKept kept, TPlace& to, const struct stat* replaced)
 {
+    flock(fFile, LOCK_EX | LOCK_NB); // with its old time it isn't a leftover yet
     CopyFacts(from, source, fFile, kept);
     // Network volumes tell only at the closing of a handle whether they have taken everything.
     if ((kept == AllFacts && fsync(fFile) != 0) || close(dup(fFile)) != 0)

@@ -6,7 +6,10 @@
 #include "tests/support/Follow.h"
 
 #include <QDirIterator>
+#include <QScopeGuard>
 #include <QStandardPaths>
+
+#include <cstdarg>
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -29,6 +32,21 @@ extern "C" int fsync(int file)
         return -1;
     }
     return int(syscall(SYS_fsync, file));
+}
+
+static bool KnowsUnnamedFiles = true; // unlike a stick
+
+extern "C" int openat(int folder, const char* name, int flags, ...)
+{
+    va_list more;
+    va_start(more, flags);
+    const mode_t mode = (flags & (O_CREAT | O_TMPFILE)) != 0 ? va_arg(more, mode_t) : 0;
+    va_end(more);
+    if (!KnowsUnnamedFiles && (flags & O_TMPFILE) == O_TMPFILE) {
+        errno = EOPNOTSUPP;
+        return -1;
+    }
+    return int(syscall(SYS_openat, folder, name, flags, mode));
 }
 
 extern "C" int unlinkat(int folder, const char* name, int flags)
@@ -112,6 +130,25 @@ TEST(FileTransfer, ClearsAwayWhatAKilledCopyLeft)
     EXPECT_FALSE(QFile::exists(folder.Path("to/" + names[0])));
     EXPECT_TRUE(QFile::exists(folder.Path("to/" + names[1])));
     EXPECT_TRUE(QFile::exists(folder.Path("to/" + names[2])));
+}
+
+TEST(FileTransfer, LeavesAloneWhatAnotherOneIsWritingOut)
+{
+    const TTestFolder folder;
+    const QTemporaryDir stick("/dev/shm/transferXXXXXX");
+    const QString photo = folder.Write("a.jpg", "photo"), another = folder.Write("b.jpg", "another");
+    QFile file(photo);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite)
+        && file.setFileTime(QDateTime::currentDateTime().addYears(-1), QFile::FileModificationTime));
+    file.close();
+    KnowsUnnamedFiles = false;
+    const auto end = qScopeGuard([] { KnowsUnnamedFiles = true; });
+    OnSync = [&](int) {
+        OnSync = {};
+        EXPECT_EQ(Transfer(TFileTransfer::Copy, { another }, stick.path()), QStringList());
+    };
+    EXPECT_EQ(Transfer(TFileTransfer::Move, { photo }, stick.path()), QStringList());
+    EXPECT_EQ(QDir(stick.path()).entryList(QDir::Files | QDir::Hidden), QStringList({ "a.jpg", "b.jpg" }));
 }
 
 TEST(FileTransfer, AnswersDecideWhereANameIsTaken)
