@@ -14,6 +14,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
+#include <mutex>
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -45,6 +46,37 @@ bool IsWithin(const TOpenFolder& parent, const TOpenFolder& folder)
     return IsSameFolder(parent, TOpenFolder(folder, ".."));
 }
 
+// One that this program is putting files into. Whoever takes it to another volume would leave the rest behind.
+class TFilledFolder
+{
+public:
+    explicit TFilledFolder(const TOpenFolder& folder)
+    {
+        struct stat facts = {};
+        fstat(folder.Handle(), &facts);
+        const std::lock_guard lock(fLock);
+        fPlace = fAll.insert(NumberOf(facts));
+    }
+    ~TFilledFolder()
+    {
+        const std::lock_guard lock(fLock);
+        fAll.erase(fPlace);
+    }
+    TFilledFolder(const TFilledFolder&) = delete;
+    TFilledFolder& operator=(const TFilledFolder&) = delete;
+
+    static bool Is(const struct stat& folder)
+    {
+        const std::lock_guard lock(fLock);
+        return fAll.contains(NumberOf(folder));
+    }
+
+private:
+    static inline std::mutex fLock;
+    static inline std::multiset<TFileNumber> fAll;
+    std::multiset<TFileNumber>::iterator fPlace;
+};
+
 QString Sentence(const QString& path, int error)
 {
     return path + ": " + (error == ESTALE ? tr("Another file has its name now.") : qt_error_string(error));
@@ -61,6 +93,7 @@ void TFileTransfer::Run()
     Sources = Outermost(Sources);
     if (!IsRemoval() && !OpenTarget())
         return;
+    const TFilledFolder filled(fFolder);
     FindSources();
     fLeaving.OnEnd = [this](size_t number, bool isAgain) {
         TSource& source = fSources[number];
@@ -259,14 +292,20 @@ bool TFileTransfer::WhenFree(const TPlace& folder, const std::function<bool()>& 
 bool TFileTransfer::WaitForOthers(const TPlace& place, int handle)
 {
     const QDeadlineTimer patience(std::chrono::minutes(1));
-    while (flock(handle, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) {
+    const auto isTheirs = [&] {
+        struct stat facts;
+        return (flock(handle, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK)
+            || (fstat(handle, &facts) == 0 && facts.st_dev != fVolume && TFilledFolder::Is(facts));
+    };
+    while (isTheirs()) {
         fLeaving.Remove(); // the other may wait for one of these
         Advance({}, 0);
         if (Stopped)
             return false;
         if (patience.hasExpired()) {
             fTurn->IsAgain = true;
-            fTurn->Errors += tr("%1: It is already being moved elsewhere.").arg(QFile::decodeName(place.Path));
+            fTurn->Errors +=
+                tr("%1: It is already being moved elsewhere, or something into it.").arg(QFile::decodeName(place.Path));
             return false;
         }
         QThread::msleep(10);

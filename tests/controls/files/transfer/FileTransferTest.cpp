@@ -308,28 +308,37 @@ TEST(FileTransfer, OfTwoMovesTheLaterOneHolds)
 
 TEST(FileTransfer, AFolderThatIsSentOnBeforeAllIsInItGoesWhole)
 {
-    const TTestFolder folder;
-    const QTemporaryDir other("/dev/shm/transferXXXXXX");
-    for (const char* name : { "a", "b", "deep/c", "deep/d" })
-        folder.Write(QStringLiteral("home/album/") + name);
-    TFileTransfer there, back;
-    there.Kind = back.Kind = TFileTransfer::Move;
-    there.Sources = { folder.Path("home/album") };
-    there.Folder = other.path();
-    back.Sources = { other.filePath("album") };
-    back.Folder = folder.Path("home");
-    std::future<void> isBack;
-    OnSync = [&](int) {
-        if (!isBack.valid() && QFile::exists(other.filePath("album")))
-            isBack = std::async(std::launch::async, [&back] { back.Run(); });
-    };
-    there.Run();
-    isBack.get();
-    OnSync = {};
-    EXPECT_EQ(there.Errors + back.Errors, QStringList());
-    EXPECT_EQ(
-        folder.Names("home/album") + folder.Names("home/album/deep"), QStringList({ "a", "b", "deep", "c", "d" }));
-    EXPECT_FALSE(QFile::exists(other.filePath("album")));
+    for (const bool isNew : { true, false }) {
+        const TTestFolder folder;
+        const QTemporaryDir other("/dev/shm/transferXXXXXX");
+        for (const char* name : { "a", "b", "deep/c", "deep/d" })
+            folder.Write(QStringLiteral("home/album/") + name);
+        const QString album = other.filePath("album");
+        TFileTransfer there, back;
+        there.Kind = back.Kind = TFileTransfer::Move;
+        there.Sources = { folder.Path("home/album") };
+        there.Folder = other.path();
+        if (!isNew) {
+            ASSERT_TRUE(QDir().mkdir(album));
+            there.Sources = { folder.Path("home/album/a"), folder.Path("home/album/b"),
+                folder.Path("home/album/deep") };
+            there.Folder = album;
+        }
+        back.Sources = { album };
+        back.Folder = folder.Path("home");
+        std::future<void> isBack;
+        OnSync = [&](int) {
+            if (!isBack.valid() && QFile::exists(album))
+                isBack = std::async(std::launch::async, [&back] { back.Run(); });
+        };
+        there.Run();
+        isBack.get();
+        OnSync = {};
+        EXPECT_EQ(there.Errors + back.Errors, QStringList());
+        EXPECT_EQ(
+            folder.Names("home/album") + folder.Names("home/album/deep"), QStringList({ "a", "b", "deep", "c", "d" }));
+        EXPECT_FALSE(QFile::exists(album));
+    }
 }
 
 TEST(FileTransfer, OfTwoMovesTheLaterOneHoldsAlsoInWatchedFolders)
