@@ -138,6 +138,12 @@ void TBrowsingPanes::SetThumbview(bool thumbview)
     fTabs->setCurrentIndex(thumbview ? tabThumbview : tabPreview);
 }
 
+void TBrowsingPanes::GoTo(const QString& path)
+{
+    if (!ActiveList().SelectPath(path)) // it lies in another folder
+        fBrowser.BrowseTo(path);
+}
+
 void TBrowsingPanes::TabChange()
 {
     const bool thumbview = OnThumbview();
@@ -148,8 +154,8 @@ void TBrowsingPanes::TabChange()
     TFileList& list = ActiveList();
     list.DeselectAll();
     fBrowser.Files().CollapseAll();
-    if (!selected.isEmpty() && !list.SelectPath(selected)) // it lay in an open folder
-        fBrowser.BrowseTo(selected);
+    if (!selected.isEmpty())
+        GoTo(selected);
     list.SelectAlso(all);
     QTimer::singleShot(0, this, [this, &list] { // what has just been shown has no height yet
         list.scrollTo(list.currentIndex(), QAbstractItemView::PositionAtCenter);

@@ -39,6 +39,8 @@ public:
     QString ShownFolder() const override { return fBrowser.Folder(); }
     void FilesChanged(const QStringList&) override { ActiveList().RereadAndRefresh(); }
 
+    void GoTo(const QString& path); // selects it, where needed in another folder
+
     bool OnThumbview() const;
     void SetThumbview(bool thumbview);
     bool IsExpanded() const { return fExpanded; }

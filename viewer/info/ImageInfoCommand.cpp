@@ -46,8 +46,10 @@ void TImageInfoCommand::ImageInfo1Click()
         QObject::connect(fForm, &TImageInfoForm::FileWritten, &fCommands,
             [this](const QString& path) { fFiles.FilesChanged({ path }); });
         QObject::connect(fForm, &TImageInfoForm::WantsBack, &fCommands, [this](const QString& path) {
-            Select(path);
-            fForm->LoadandShowImageInfo(path, FormatFileSize(sfAuto, 2, QFileInfo(path).size()));
+            const QFileInfo file(path);
+            if (file.exists()) // else the person has been told
+                Select(path);
+            fForm->LoadandShowImageInfo(path, FormatFileSize(sfAuto, 2, file.size()));
         });
     }
     OnOpening();

@@ -20,7 +20,7 @@ void TMainForm1::MakeToolCommands()
     fImageInfo.FloatingSide = [this] { // leaves the list in sight, in which one goes from picture to picture
         return fPanes->OnThumbview() ? Qt::LeftDockWidgetArea : Qt::RightDockWidgetArea;
     };
-    fImageInfo.Select = [this](const QString& path) { fPanes->ActiveList().SelectPath(path); };
+    fImageInfo.Select = [this](const QString& path) { fPanes->GoTo(path); };
     fMultipage.OnShown = [this](bool shown) { fStatus->SetFramesShown(shown); };
     AddVideoCommands(fCommands, *fPanes);
     fCommands.Add({

@@ -184,6 +184,20 @@ TEST_F(ImageInfo, WhatIsTypedStaysWithItsPictureWhileOneGoesOn)
     EXPECT_FALSE(Form->HasUnsavedWork() || question());
 }
 
+TEST_F(ImageInfo, WhoGoesBackToEditingInAnotherFolderSelectsThatPicture)
+{
+    Pictures.MakeFolder("other");
+    const QString a = Pictures.WritePicture("a.jpg"), b = Pictures.WritePicture("other/b.jpg");
+    TImageInfoForm& info = Open(a);
+    Control<TPropertyGrid>(info, "StringGrid1").EditValue(Artist, "Ann");
+    TMessageCatcher messages;
+    messages.Answer = "Back to Editing";
+    Panes().Browser().BrowseTo(b);
+    EXPECT_TRUE(WaitFor([&] { return messages.Texts.size() == 1 && info.Path() == a && List().SelectedPath() == a; }))
+        << "or stars would go to another one";
+    EXPECT_TRUE(info.IsEdited());
+}
+
 TEST_F(ImageInfo, WhatIsComposedWhileAPictureIsReadIsMeantForThatOne)
 {
     const QString a = Pictures.WritePicture("a.jpg"), b = Pictures.WritePicture("b.jpg");
