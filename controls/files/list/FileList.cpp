@@ -452,8 +452,8 @@ void TFileList::KeepPlace(const std::vector<bool>& leaving)
         if (const auto lost = std::ranges::count_if(
                 selected, [&](int row) { return leaving[size_t(row)] && !fLeaving.contains(PathAt(row)); });
             lost > 0)
-            ShowNote(
-                *window(), tr("%1 chosen file(s) have just been removed or replaced by another program.").arg(lost));
+            ShowNote(*window(),
+                tr("%1 chosen file(s) have just been moved, removed or replaced, and are left out.").arg(lost));
     if (!selected.empty() && std::ranges::all_of(selected, [&](int row) {
             return leaving[size_t(row)] && fLeaving.contains(PathAt(row));
         }))
