@@ -132,8 +132,13 @@ void TMainForm1::Start(const QStringList& arguments)
 
 void TMainForm1::OpenAgain(const QStringList& arguments)
 {
-    const QFileInfo named(StartPath(arguments));
+    const QString path = StartPath(arguments);
+    const QFileInfo named(path);
     const bool isThere = named.exists() || named.isSymLink();
+    if (!isThere && !path.isEmpty() && QApplication::activeWindow()) { // whoever works here, in any window, goes on
+        BrowseToArgument(arguments); // says that it is gone
+        return;
+    }
     if (IsFullViewOpen() && !isThere) {
         TSuiteApplication::BringToFront(FullView());
         BrowseToArgument(arguments); // says that it is gone

@@ -180,6 +180,22 @@ TEST_F(MainForm, AnotherStartWithAFileThatIsGoneEndsNoFullView)
     GetBigPicture().close();
 }
 
+TEST_F(MainForm, AnotherStartWithAFileThatIsGoneLeavesTheKeysToAToolWindow)
+{
+    const QString a = Pictures.WritePicture("a.jpg");
+    Start();
+    List().SelectPath(a);
+    ASSERT_TRUE(Shows(a));
+    Form->Commands()["ImageInfo1"].trigger();
+    auto* info = Form->findChild<QWidget*>("ImageInfoForm");
+    info->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(info));
+    const TOccasion news(TOccasion::News);
+    static_cast<TProgramForm&>(*Form).OpenAgain({ Pictures.Path("gone.jpg") });
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(info->isActiveWindow());
+}
+
 TEST_F(MainForm, ItAppearsWhenWorkIsToOutlastAFullViewThatStoodAlone)
 {
     Form = std::make_unique<TMainForm1>();
