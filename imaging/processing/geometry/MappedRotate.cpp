@@ -48,6 +48,7 @@ template <typename Make> void MakeRows(const TIEBitmap& result, const TIEProgres
     const int height = result.Height(), band = height / (12 * threads) + 1;
     std::atomic<int> taken = 0;
     TIEThreadPool::RunStripes(threads, threads, [&](int, int, int stripe) {
+        TIEThreadPool::EndIfStopped(); // the others may leave it no band
         TProgressRec progress;
         if (stripe == 0)
             progress.OnProgress = onProgress;
