@@ -210,6 +210,7 @@ void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& si
         TPictureFile File, Left;
         TRecord Record;
     };
+    fChosen = path;
     // Another program may rename the picture shown before it is read again.
     const bool isShown = path == fFile.Path() && fFile.IsUntouched();
     if (path != fFile.Path())

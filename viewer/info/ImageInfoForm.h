@@ -100,6 +100,7 @@ private:
     QPlainTextEdit* fOtherRichEdit;
     THistogramPane* fHistogram;
 
+    QString fChosen; // which is shown once it has been read
     TPictureFile fFile;
     TRecord fRecord;
     QString fSize;

@@ -131,7 +131,7 @@ void TImageInfoForm::Write(const QString& path, const QString& failure,
         if (!reason.isEmpty())
             ShowWarning(this, windowTitle(), failure, reason.contains(path) ? reason : path + '\n' + reason);
         then(*problem == QString());
-        if (path == Path())
+        if (path == Path() && path == fChosen)
             LoadandShowImageInfo(path, fSize);
         Q_EMIT FileWritten(path);
     });

@@ -2,6 +2,7 @@
 #include "controls/widgets/ProgressWindow.h"
 #include "controls/widgets/QuietWork.h"
 #include "platform/TextFile.h"
+#include "platform/Ticket.h"
 #include "suite/launch/Help.h"
 #include "suite/metadata/ImageRecord.h"
 #include "tests/support/Dialogs.h"
@@ -76,6 +77,27 @@ TEST_F(ImageInfo, KeysEditCellsAndSavingLeavesTheOtherGrid)
     messages.Answer = "Discard";
     Press(Qt::Key_Escape);
     EXPECT_FALSE(info.IsShown());
+}
+
+TEST_F(ImageInfo, ThePictureChosenStaysThatWhenTheOneBeforeIsWritten)
+{
+    const QString a = Pictures.WritePicture("a.jpg"), b = Pictures.WritePicture("b.jpg");
+    TImageInfoForm& info = Open(a);
+    auto& exif = Control<TPropertyGrid>(info, "StringGrid1");
+    exif.EditValue(Artist, "Ann");
+    auto slow = std::make_optional<TTicket>(QStringList(b)); // which is read only when that has gone
+    info.Commands().Update();
+    info.Commands().Run("SaveEXIFinfo");
+    List().SelectPath(b);
+    ASSERT_TRUE(WaitFor(std::not_fn(QuietWorkRunning)));
+    EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(a).Params()), "Ann");
+    slow.reset();
+    exif.setFocus();
+    exif.setCurrentCell(Artist, 1);
+    Type("Bo");
+    EXPECT_TRUE(info.Path() == b);
+    Save(info);
+    EXPECT_EQ(FieldOf("Artist").Cell(TImageRecord(b).Params()), "Bo");
 }
 
 TEST_F(ImageInfo, EditsAreNotLostWithTheNextFileOrTheWindow)
