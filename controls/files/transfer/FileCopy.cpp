@@ -7,6 +7,7 @@
 #include <memory>
 
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 void CopyFacts(int from, const struct stat& source, int to, TFactsKept kept)
@@ -32,16 +33,14 @@ int TFileCopy::TakeContent(int from, const TOpenFolder& folder, const std::funct
     fFile = fPart.Create(folder, 0600);
     if (fFile < 0)
         return errno;
-    std::unique_ptr<char[]> buffer;
-    for (bool bySystem = true;;) {
-        ssize_t size = bySystem ? copy_file_range(from, nullptr, fFile, nullptr, PartSize, 0) : -1;
-        if (bySystem && size < 0 && errno != ENOSPC && errno != EIO) {
-            bySystem = false; // between some file systems it can't
-            buffer = std::make_unique_for_overwrite<char[]>(PartSize); // memory that isn't touched costs nothing
-        }
-        if (!bySystem)
-            size = read(from, buffer.get(), PartSize);
-        for (ssize_t written = 0; !bySystem && written < size;) {
+    for (ssize_t size; (size = copy_file_range(from, nullptr, fFile, nullptr, PartSize, 0)) > 0;)
+        if (!advance(size))
+            return ECANCELED;
+    // Some systems and drives can't do that, or not to the end, and may say nothing of it.
+    const auto buffer = std::make_unique_for_overwrite<char[]>(PartSize); // memory that isn't touched costs nothing
+    for (;;) {
+        const ssize_t size = read(from, buffer.get(), PartSize);
+        for (ssize_t written = 0; written < size;) {
             const ssize_t part = write(fFile, buffer.get() + written, size_t(size - written));
             if (part < 0)
                 return errno;
@@ -56,6 +55,9 @@ int TFileCopy::TakeContent(int from, const TOpenFolder& folder, const std::funct
 
 int TFileCopy::Appear(int from, const struct stat& source, TFactsKept kept, TPlace& to, const struct stat* replaced)
 {
+    struct stat made;
+    if (fstat(fFile, &made) != 0 || made.st_size < source.st_size)
+        return EIO;
     flock(fFile, LOCK_EX | LOCK_NB); // with its old time it isn't a leftover yet
     CopyFacts(from, source, fFile, kept);
     // Network volumes tell only at the closing of a handle whether they have taken everything.
