@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QThread>
+#include <QWindow>
 
 namespace {
 
@@ -75,7 +76,11 @@ TKeysComeBack::~TKeysComeBack()
 {
     const QWidget* const active = QApplication::activeWindow();
     const bool wasLeft = qApp->applicationState() != Qt::ApplicationActive; // for another program, by the person
-    if (fWindow && fWindow->isVisible() && !wasLeft && !(active && active->isVisible()))
+    // A key may have closed a menu before Wayland told that it had the keys. Qt takes it for open then, and would
+    // crash.
+    const QWindow* const focused = QGuiApplication::focusWindow();
+    const bool isToldLate = focused && !focused->handle();
+    if (fWindow && fWindow->isVisible() && !wasLeft && !isToldLate && !(active && active->isVisible()))
         fWindow->activateWindow();
 }
 

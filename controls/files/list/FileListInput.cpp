@@ -1,7 +1,6 @@
 // Mouse, keys, drag and drop, and editing names in a file list.
 #include "controls/files/list/FileList.h"
 
-#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/files/disk/FileTypes.h"
 #include "controls/files/list/FileListAccess.h"
@@ -405,8 +404,7 @@ void TFileList::startDrag(Qt::DropActions actions)
     drag->setHotSpot({ -8, -8 });
     const QStringList paths = SelectedPaths();
     // Whoever takes the files moves them himself; the list sees it from the folder.
-    const TInnerLoop dragging;
-    if (drag->exec(actions, Qt::CopyAction) == Qt::MoveAction)
+    if (DragFiles(*drag, actions) == Qt::MoveAction)
         GoOnAfter(paths);
 }
 
@@ -484,6 +482,6 @@ void TFileList::dropEvent(QDropEvent* event)
     const QString folder = DropFolder();
     fDropRow = QPersistentModelIndex();
     viewport()->update();
-    AcceptFiles(this, *event, folder);
+    AcceptFiles(viewport(), *event, folder);
     setState(NoState);
 }

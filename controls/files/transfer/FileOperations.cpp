@@ -1,5 +1,6 @@
 #include "controls/files/transfer/FileOperations.h"
 
+#include "controls/commands/Attention.h"
 #include "controls/commands/FollowedFiles.h"
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/KeptNames.h"
@@ -14,11 +15,11 @@
 
 #include <QApplication>
 #include <QClipboard>
-#include <QCursor>
+#include <QDrag>
 #include <QDropEvent>
 #include <QMenu>
 #include <QMimeData>
-#include <QTimer>
+#include <QPointer>
 #include <QUrl>
 
 #include <cerrno>
@@ -59,20 +60,22 @@ TFileTransfer::TKind KindOf(Qt::DropAction action)
                                     : TFileTransfer::Copy;
 }
 
-Qt::DropAction AskForAction()
+Qt::DropAction AskForAction(QWidget& window, QPoint place)
 {
-    QMenu menu;
+    QMenu menu(&window);
     QAction* move = menu.addAction(QIcon::fromTheme(QStringLiteral("go-jump")), tr("&Move Here"));
     QAction* copy = menu.addAction(QIcon::fromTheme(QStringLiteral("edit-copy")), tr("&Copy Here"));
     QAction* link = menu.addAction(QIcon::fromTheme(QStringLiteral("edit-link")), tr("&Link Here"));
     menu.addSeparator();
     menu.addAction(QIcon::fromTheme(QStringLiteral("process-stop")), tr("C&ancel"));
-    QAction* chosen = WaitForAnswer([&] { return menu.exec(QCursor::pos()); });
+    QAction* chosen = WaitForAnswer([&] { return menu.exec(place); });
     return chosen == move ? Qt::MoveAction
         : chosen == copy  ? Qt::CopyAction
         : chosen == link  ? Qt::LinkAction
                           : Qt::IgnoreAction;
 }
+
+std::function<Qt::DropAction()> DroppedHere; // waits for the end of the drag, which must hear at once
 
 QStringList PathsOf(const QList<TFile>& files)
 {
@@ -271,22 +274,34 @@ void PasteFiles(QWidget* window, const QString& folder)
     StartTransfer(window, cut ? TFileTransfer::Move : TFileTransfer::Copy, files, folder);
 }
 
+Qt::DropAction DragFiles(QDrag& drag, Qt::DropActions actions)
+{
+    const TInnerLoop dragging;
+    const Qt::DropAction action = drag.exec(actions, Qt::CopyAction);
+    return DroppedHere ? std::exchange(DroppedHere, {})() : action;
+}
+
 void AcceptFiles(QWidget* window, QDropEvent& event, const QString& folder)
 {
     const auto dropped =
         folder.isEmpty() ? std::make_shared<const TFollowedFiles>(QStringList()) : FilesIn(*event.mimeData());
-    const TFollowedFiles target({ folder });
-    const bool chosen = event.modifiers() & (Qt::ShiftModifier | Qt::ControlModifier);
-    const Qt::DropAction action = dropped->Paths().isEmpty() ? Qt::IgnoreAction
-        : chosen                                             ? event.proposedAction()
-                                                             : AskForAction();
-    if (const QString now = target.Paths().value(0); action != Qt::IgnoreAction && now.isEmpty())
-        QTimer::singleShot(0, window, [=] { // a message mustn't hold the drag
+    const bool isChosen = event.modifiers() & (Qt::ShiftModifier | Qt::ControlModifier);
+    const auto transfer = [=, window = QPointer(window), target = TFollowedFiles({ folder }),
+                              given = isChosen ? event.proposedAction() : Qt::IgnoreAction,
+                              place = window->mapToGlobal(event.position().toPoint())] {
+        const Qt::DropAction action = !window || dropped->Paths().isEmpty() ? Qt::IgnoreAction
+            : isChosen                                                      ? given
+                                                                            : AskForAction(*window, place);
+        if (const QString now = target.Paths().value(0); action != Qt::IgnoreAction && now.isEmpty())
             ShowWarning(window, tr("Drop"), tr("This folder is gone, and another one has its name now."), folder);
-        });
-    else if (action != Qt::IgnoreAction)
-        StartTransfer(window, KindOf(action), dropped, now);
-    // Another program has nothing left to do. A list of this one may know that its files are leaving.
-    event.setDropAction(event.source() && action != Qt::IgnoreAction ? action : Qt::CopyAction);
+        else if (action != Qt::IgnoreAction)
+            StartTransfer(window, KindOf(action), dropped, now);
+        return action;
+    };
+    if (event.source())
+        DroppedHere = transfer;
+    else
+        WhenReturned(*window, transfer);
+    event.setDropAction(Qt::CopyAction); // another program has nothing left to do
     event.accept();
 }

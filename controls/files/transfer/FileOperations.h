@@ -7,6 +7,7 @@
 
 #include <functional>
 
+class QDrag;
 class QDropEvent;
 class QMimeData;
 class QWidget;
@@ -26,6 +27,8 @@ void PutFilesOnClipboard(const QList<TFile>& files, bool cut);
 bool IsCut(const TFileId& file); // and waits on the clipboard to be moved
 void PasteFiles(QWidget* window, const QString& folder);
 
-// Copies, moves or links what was dropped into a folder; without Shift or Ctrl it asks which. The work goes on in the
-// background with a progress window.
+// Answers what has become of them, also where AcceptFiles has asked.
+Qt::DropAction DragFiles(QDrag& drag, Qt::DropActions actions);
+// Copies, moves or links what was dropped on the widget into a folder; without Shift or Ctrl it asks which, once the
+// drag is over. The work goes on in the background with a progress window.
 void AcceptFiles(QWidget* window, QDropEvent& event, const QString& folder);

@@ -1,6 +1,5 @@
 #include "controls/files/tree/FolderTree.h"
 
-#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/files/transfer/FileOperations.h"
 #include "controls/files/tree/FolderTreeModel.h"
@@ -287,8 +286,7 @@ void TFolderTree::startDrag(Qt::DropActions)
     auto* drag = new QDrag(this);
     drag->setMimeData(fModel->mimeData({ Selected() }));
     drag->setPixmap(Selected().data(Qt::DecorationRole).value<QIcon>().pixmap(32));
-    const TInnerLoop dragging;
-    drag->exec(Qt::CopyAction | Qt::MoveAction | Qt::LinkAction, Qt::CopyAction);
+    DragFiles(*drag, Qt::CopyAction | Qt::MoveAction | Qt::LinkAction);
 }
 
 void TFolderTree::dragEnterEvent(QDragEnterEvent* event)
@@ -333,5 +331,5 @@ void TFolderTree::dropEvent(QDropEvent* event)
 {
     const QString folder = fModel->Path(fDropTarget);
     SetDropTarget({});
-    AcceptFiles(this, *event, folder);
+    AcceptFiles(viewport(), *event, folder);
 }

@@ -434,14 +434,20 @@ TEST_F(FileList, CutsCopiesAndDropsFiles)
     QDragEnterEvent again(aaa, Qt::MoveAction, &data, Qt::LeftButton, {});
     QCoreApplication::sendEvent(List->viewport(), &again);
     QDropEvent asking(aaa, Qt::MoveAction, &data, Qt::LeftButton, {});
-    QTimer::singleShot(0, [&] {
+    QCoreApplication::sendEvent(List->viewport(), &asking);
+    EXPECT_FALSE(QApplication::activePopupWidget()) << "the drag can't end before the menu is answered";
+    QTimer answer;
+    answer.callOnTimeout([&] {
+        auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        if (!menu)
+            return;
+        answer.stop();
         for (const auto& [from, to] : { std::pair("aaa", "x"), { "album", "aaa" }, { "x", "album" } })
             QFile::rename(Folder.Path(from), Folder.Path(to));
-        auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
         menu->setActiveAction(menu->actions().front());
         QTest::keyClick(menu, Qt::Key_Return);
     });
-    QCoreApplication::sendEvent(List->viewport(), &asking);
+    answer.start(10);
     EXPECT_TRUE(WaitFor([&] { return !QFile::exists(Folder.Path("f0002.txt")); }));
     EXPECT_EQ(Folder.Names("album"), QStringList("f0002.txt"));
 }
