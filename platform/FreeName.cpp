@@ -1,5 +1,9 @@
 #include "platform/FreeName.h"
 
+#include <QDir>
+#include <QFileInfo>
+#include <QObject>
+
 #include <algorithm>
 #include <cerrno>
 #include <climits>
@@ -30,15 +34,6 @@ int MoveOverPlaceholder(int folder, const char* name, int newFolder, const char*
     if (isFolder || (fstatat(newFolder, newName, &facts, AT_SYMLINK_NOFOLLOW) == 0 && facts.st_size == 0))
         unlinkat(newFolder, newName, isFolder ? AT_REMOVEDIR : 0);
     return error;
-}
-
-// Where case doesn't matter, a new spelling finds the file itself.
-bool IsItself(int folder, const char* name, int newFolder, const char* newName)
-{
-    struct stat source, existing;
-    return fstatat(folder, name, &source, AT_SYMLINK_NOFOLLOW) == 0
-        && fstatat(newFolder, newName, &existing, AT_SYMLINK_NOFOLLOW) == 0 && source.st_dev == existing.st_dev
-        && source.st_ino == existing.st_ino && (S_ISDIR(source.st_mode) || source.st_nlink == 1);
 }
 
 } // namespace
@@ -76,6 +71,17 @@ QByteArray FreeName(const QByteArray& name, int folder)
     }));
 }
 
+QString WhyNotNamed(const QString& path, int error)
+{
+    constexpr QStringView Refused = u"\\:*?\"<>|";
+    const QFileInfo file(path);
+    const QString name = file.fileName();
+    const auto refused = std::ranges::find_if(name, [&](QChar c) { return Refused.contains(c); });
+    if ((error != EINVAL && error != ENOENT) || refused == name.end() || !file.dir().exists())
+        return qt_error_string(error);
+    return QObject::tr("Names on this disk can't have the character \"%1\"").arg(*refused);
+}
+
 int MoveWithoutReplacing(const QByteArray& from, const QByteArray& to)
 {
     return MoveWithoutReplacing(AT_FDCWD, from.constData(), AT_FDCWD, to.constData());
@@ -85,12 +91,7 @@ int MoveWithoutReplacing(int folder, const char* from, int newFolder, const char
 {
     if (renameat2(folder, from, newFolder, to, RENAME_NOREPLACE) == 0)
         return 0;
-    int error = errno;
-    if (error == EINVAL)
-        error = MoveOverPlaceholder(folder, from, newFolder, to);
-    if (error == EEXIST && IsItself(folder, from, newFolder, to))
-        error = renameat(folder, from, newFolder, to) == 0 ? 0 : errno;
-    return error;
+    return errno == EINVAL ? MoveOverPlaceholder(folder, from, newFolder, to) : errno;
 }
 
 int MoveWithoutReplacing(int folder, const char* name, int newFolder, const char* newName, const TFileId& id)

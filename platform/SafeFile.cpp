@@ -1,6 +1,7 @@
 #include "platform/SafeFile.h"
 
 #include "platform/FileAttributes.h"
+#include "platform/FreeName.h"
 #include "platform/OpenFolder.h"
 #include "platform/Streams.h"
 #include "platform/TemporaryFile.h"
@@ -9,7 +10,6 @@
 #include <climits>
 #include <fcntl.h>
 #include <sys/stat.h>
-#include <system_error>
 #include <unistd.h>
 
 namespace {
@@ -163,7 +163,7 @@ QString TSafeFile::Sentence(int systemError) const
 {
     const QString reason = systemError == EILSEQ ? QStringLiteral("Its name is not valid UTF-8. Rename the file first.")
         : systemError == ESTALE                  ? QStringLiteral("Another program has changed it in the meantime.")
-                                                 : QString::fromStdString(std::generic_category().message(systemError));
+                                                 : WhyNotNamed(fPath, systemError);
     return QStringLiteral("Can't write %1: %2").arg(fPath, reason);
 }
 

@@ -1,6 +1,7 @@
 #include "viewer/batch/Renaming.h"
 
 #include "controls/commands/MovedFiles.h"
+#include "controls/files/transfer/FileOperations.h"
 #include "platform/FreeName.h"
 #include "suite/metadata/Tags.h"
 
@@ -29,15 +30,10 @@ QString MoveFile(const QString& path, const QString& newPath)
     if (newPath == path)
         return {};
     const QString name = newPath.mid(path.lastIndexOf('/') + 1);
-    const int error = MoveWithoutReplacing(QFile::encodeName(path), QFile::encodeName(newPath));
+    const int error = GiveName(QFile::encodeName(path), QFile::encodeName(newPath));
     if (error == EEXIST)
         return QObject::tr("\"%1\" exists already.").arg(name);
-    if (error == EINVAL)
-        return QObject::tr("\"%1\" holds a character that names on this disk can't have.").arg(name);
-    if (error != 0)
-        return QString("\"%1\": %2").arg(name, qt_error_string(error));
-    MovedFiles().Tell({ { path, newPath } });
-    return {};
+    return error == 0 ? QString() : QString("\"%1\": %2").arg(name, WhyNotNamed(newPath, error));
 }
 
 } // namespace

@@ -179,6 +179,27 @@ QString FoldersText(const QList<TFile>& files)
 
 } // namespace
 
+int GiveName(const QByteArray& from, const QByteArray& to, const TFileId& id)
+{
+    const auto move = [&id](const QByteArray& name, const QByteArray& newName) {
+        const int error = MoveWithoutReplacing(AT_FDCWD, name.constData(), AT_FDCWD, newName.constData(), id);
+        if (error == 0)
+            MovedFiles().Tell({ { QFile::decodeName(name), QFile::decodeName(newName) } });
+        return error;
+    };
+    const int error = move(from, to);
+    if (error != EEXIST || QFile::decodeName(from).compare(QFile::decodeName(to), Qt::CaseInsensitive) != 0)
+        return error;
+    // Where case doesn't matter, the new spelling finds the file itself. So that steps aside first.
+    const QByteArray aside = FreeName(from);
+    if (const int failure = move(from, aside); failure != 0)
+        return failure;
+    const int failure = move(aside, to);
+    if (failure != 0)
+        move(aside, from);
+    return failure;
+}
+
 QString RenameFile(const TFile& file, const QString& newName, const QByteArray& foreignName)
 {
     const QString& path = file.Path;
@@ -191,16 +212,14 @@ QString RenameFile(const TFile& file, const QString& newName, const QByteArray& 
     const QByteArray folder = QFile::encodeName(path.left(path.lastIndexOf(QLatin1Char('/')) + 1));
     const QByteArray from = foreignName.isEmpty() ? QFile::encodeName(path) : folder + foreignName;
     const QByteArray to = folder + QFile::encodeName(newName);
-    const int error = MoveWithoutReplacing(AT_FDCWD, from.constData(), AT_FDCWD, to.constData(), file.Id);
-    if (error == 0) {
-        MovedFiles().Tell({ { path, QFile::decodeName(to) } });
+    const int error = GiveName(from, to, file.Id);
+    if (error == 0)
         return {};
-    }
-    if (error == ESTALE || error == ENOENT)
+    if (error == ESTALE || (error == ENOENT && !file.IsThere()))
         return WhyMissing(path);
     if (error == EEXIST)
         return tr("There is already a file or folder named \"%1\".").arg(newName);
-    return tr("\"%1\" could not be renamed: %2.").arg(path, qt_error_string(error));
+    return tr("\"%1\" could not be renamed: %2.").arg(path, WhyNotNamed(QFile::decodeName(to), error));
 }
 
 QString MakeNewFolder(const QString& parent, QString& made)

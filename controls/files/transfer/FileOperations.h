@@ -12,6 +12,9 @@ class QDropEvent;
 class QMimeData;
 class QWidget;
 
+// Also where only the case changes. Answers 0 or the system's error, EEXIST for a taken name, and tells all windows.
+int GiveName(const QByteArray& from, const QByteArray& to, const TFileId& id = {});
+
 // These answer an empty text, or a sentence that says what went wrong. They wait for the volume, so windows call them
 // through RunBriefly.
 QString RenameFile(const TFile& file, const QString& newName, const QByteArray& foreignName = {}); // see TFileEntry

@@ -79,7 +79,7 @@ private:
 
 QString Sentence(const QString& path, int error)
 {
-    return path + ": " + (error == ESTALE ? tr("Another file has its name now.") : qt_error_string(error));
+    return path + ": " + (error == ESTALE ? tr("Another file has its name now.") : WhyNotNamed(path, error));
 }
 
 } // namespace

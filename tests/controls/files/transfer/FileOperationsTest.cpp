@@ -30,6 +30,18 @@ TEST(FileOperations, PastesTheFilesOfThisMachineThatAreNamed)
     EXPECT_EQ(folder.Names("to"), QStringList({ "a", "b" }));
 }
 
+TEST(FileOperations, AnotherSpellingNeverTakesTheNameOfAnotherFile)
+{
+    const TTestFolder folder;
+    const TFile a = IEFileAt(folder.Write("a", "one"));
+    folder.Write("A", "another");
+    EXPECT_NE(RenameFile(a, "A"), QString());
+    EXPECT_EQ(folder.Read("a") + folder.Read("A"), "oneanother");
+    QFile::remove(folder.Path("A"));
+    EXPECT_EQ(RenameFile(a, "A"), QString());
+    EXPECT_EQ(folder.Names(), QStringList("A"));
+}
+
 TEST(FileOperations, WhatWasCutIsPastedAlsoFromAnotherVolume)
 {
     const TTestFolder folder;
