@@ -5,6 +5,7 @@
 
 #include <QRandomGenerator>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <ctime>
@@ -16,13 +17,12 @@
 
 namespace {
 
-constexpr char Prefix[] = ".new-";
 constexpr int NumberBase = 36, NumberLength = 13; // digits of 64 bits
 
 QByteArray NewName()
 {
     const quint64 number = QRandomGenerator::global()->generate64();
-    return Prefix + QByteArray::number(number, NumberBase).rightJustified(NumberLength, '0');
+    return TTemporaryFile::Prefix + QByteArray::number(number, NumberBase).rightJustified(NumberLength, '0');
 }
 
 // Fails where the name is taken.
@@ -31,6 +31,14 @@ int GiveName(int handle, int folder, const QByteArray& name)
     const bool isDone =
         linkat(AT_FDCWD, PathOfHandle(handle).constData(), folder, name.constData(), AT_SYMLINK_FOLLOW) == 0;
     return isDone ? 0 : errno;
+}
+
+bool IsNameOfOurs(const QByteArray& name)
+{
+    const auto isDigit = [](char c) { return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z'); };
+    const qsizetype start = qsizetype(strlen(TTemporaryFile::Prefix));
+    return name.startsWith(TTemporaryFile::Prefix) && name.size() == start + NumberLength
+        && std::all_of(name.begin() + start, name.end(), isDigit);
 }
 
 bool IsLocked(int folder, const QByteArray& name)
@@ -102,9 +110,8 @@ void TTemporaryFile::RemoveLeftovers(const TOpenFolder& folder)
     (void)folder.Read(items);
     for (const auto& [name, isFolder, isLink] : items) {
         struct stat facts;
-        if (name.startsWith(Prefix) && name.size() == qsizetype(strlen(Prefix)) + NumberLength
-            && fstatat(folder.Handle(), name.constData(), &facts, AT_SYMLINK_NOFOLLOW) == 0 && S_ISREG(facts.st_mode)
-            && facts.st_uid == getuid() && facts.st_mtim.tv_sec < time(nullptr) - LongestPause
+        if (IsNameOfOurs(name) && fstatat(folder.Handle(), name.constData(), &facts, AT_SYMLINK_NOFOLLOW) == 0
+            && S_ISREG(facts.st_mode) && facts.st_uid == getuid() && facts.st_mtim.tv_sec < time(nullptr) - LongestPause
             && !IsLocked(folder.Handle(), name))
             unlinkat(folder.Handle(), name.constData(), 0);
     }

@@ -12,6 +12,9 @@ class TOpenFolder;
 class TTemporaryFile
 {
 public:
+    // Of what is written out and has no other name yet. Nobody else uses it, so that leftovers can be removed.
+    static constexpr char Prefix[] = ".torvane-unfinished-";
+
     TTemporaryFile() = default;
     ~TTemporaryFile(); // what has no name of its own by then is gone
     TTemporaryFile(const TTemporaryFile&) = delete;

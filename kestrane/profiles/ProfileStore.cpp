@@ -3,14 +3,18 @@
 #include "platform/Failure.h"
 #include "platform/SafeFile.h"
 #include "platform/SettingsFolders.h"
+#include "platform/TemporaryFile.h"
 #include "suite/launch/CustomShows.h"
 
+#include <QDateTime>
 #include <QDir>
 #include <QTemporaryDir>
 
 #include <fcntl.h>
 
 namespace {
+
+const QString Unfinished = TTemporaryFile::Prefix;
 
 // What was in the place is left under the other name, or beside it.
 bool PutInPlace(const QString& folder, const QString& place)
@@ -35,14 +39,19 @@ bool AreNone(const TSettingsFiles& files)
 bool IsProfileName(const QString& name)
 {
     const auto isForbidden = [](QChar c) { return c == u'/' || c == u'\\' || c < u' '; };
-    return !name.isEmpty() && name != u"." && name != u".." && !name.startsWith(u".new-", Qt::CaseInsensitive)
+    return !name.isEmpty() && name != u"." && name != u".." && !name.startsWith(Unfinished, Qt::CaseInsensitive)
         && std::ranges::none_of(name, isForbidden);
 }
 
 TProfileStore::TProfileStore(const TProfiledProgram& program)
     : fProgram(program)
 {
-    RemoveLeftovers(Folder());
+    constexpr int LongestWrite = 600; // seconds; what is younger may belong to a running program
+    const QDateTime limit = QDateTime::currentDateTimeUtc().addSecs(-LongestWrite);
+    const QDir::Filters folders = QDir::Dirs | QDir::Hidden | QDir::NoSymLinks;
+    for (const QFileInfo& entry : QDir(Folder()).entryInfoList({ Unfinished + "??????" }, folders))
+        if (entry.lastModified() <= limit) // not one that was set aside: it may be the only copy
+            DeleteFolderSilently(entry.filePath());
 }
 
 QString TProfileStore::Folder() const
@@ -70,7 +79,7 @@ QString TProfileStore::Save(const QString& name) const
     if (AreNone(files))
         Fail(QObject::tr("%1 has no settings yet that a profile could hold.").arg(fProgram.Caption));
     QDir().mkpath(Folder());
-    const QTemporaryDir staged(Folder() + "/.new-XXXXXX");
+    const QTemporaryDir staged(Folder() + '/' + Unfinished + "XXXXXX");
     if (!staged.isValid())
         Fail(QObject::tr("Can't write into %1: %2").arg(Folder(), staged.errorString()));
     for (const auto& [file, content] : files)

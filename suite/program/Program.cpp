@@ -9,7 +9,9 @@
 #include "controls/widgets/QuietWork.h"
 #include "platform/EndOfProgram.h"
 #include "platform/IniStore.h"
+#include "platform/OpenFolder.h"
 #include "platform/SettingsFolders.h"
+#include "platform/TemporaryFile.h"
 #include "platform/desktop/DesktopCommand.h"
 #include "suite/application/PortableMode.h"
 #include "suite/application/SingleInstance.h"
@@ -47,7 +49,7 @@ int RunForm(TSuiteApplication& application, const TProgram& program, const std::
 {
     CreateSettingsFolders();
     CompleteSettingsSwap();
-    RemoveLeftovers(SettingsFolder());
+    TTemporaryFile::RemoveLeftovers(TOpenFolder(QFile::encodeName(SettingsFolder())));
     AskUserForAVICodecs();
     SetStyle(program.Style());
     TSuiteApplication::setWindowIcon(QIcon(ProgramIconFile(program.Name)));
@@ -73,9 +75,8 @@ int RunForm(TSuiteApplication& application, const TProgram& program, const std::
         QCoreApplication::sendEvent(form.get(), &close);
     });
     QObject::connect(form.get(), &TProgramForm::MustWait, &application, [&application] { application.EndSoon(); });
-    QObject::connect(&MovedFiles(), &TMovedFiles::MovedHere, form.get(), [&form](const TFileMoves& moves) {
-        RunGuarded(form.get(), QObject::tr("Custom Show"), [&] { TShowKeeper::FollowOwn(moves); });
-    });
+    QObject::connect(&MovedFiles(), &TMovedFiles::MovedHere, form.get(),
+        [&form](const TFileMoves& moves) { FollowShows(*form, moves); });
     QObject::connect( // with whatever other windows are open
         form.get(), &TProgramForm::Ended, &application, [] { QCoreApplication::exit(); }, Qt::QueuedConnection);
     form->Start(application.Arguments());

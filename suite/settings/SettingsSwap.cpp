@@ -1,14 +1,14 @@
 #include "suite/settings/SettingsSwap.h"
 
 #include "platform/Failure.h"
+#include "platform/OpenFolder.h"
 #include "platform/SafeFile.h"
 #include "platform/SettingsFolders.h"
+#include "platform/TemporaryFile.h"
 
-#include <QDateTime>
-#include <QDir>
+#include <QFile>
 #include <QJsonDocument>
 #include <QJsonObject>
-#include <QTemporaryFile>
 
 #include <fcntl.h>
 
@@ -72,18 +72,21 @@ class TReservedRoom
 {
 public:
     explicit TReservedRoom(const TSettingsFiles& files)
-        : fFile(SettingsFile(".new-XXXXXX"))
     {
         constexpr qint64 Block = 4096;
         qint64 size = JournalOf(files).size() + Block;
         for (const auto& file : files)
             size += file.second.value_or(QByteArray()).size() + 2 * Block;
-        if (const int error = fFile.open() ? posix_fallocate(fFile.handle(), 0, size) : EACCES)
+        const int file = fName.Create(fFolder, 0600);
+        const bool isOpen = file >= 0 && fFile.open(file, QIODevice::WriteOnly, QFileDevice::AutoCloseHandle);
+        if (const int error = isOpen ? posix_fallocate(file, 0, size) : EACCES)
             Fail(QObject::tr("Can't write into %1: %2").arg(SettingsFolder(), qt_error_string(error)));
     }
 
 private:
-    QTemporaryFile fFile;
+    const TOpenFolder fFolder { QFile::encodeName(SettingsFolder()) };
+    TTemporaryFile fName;
+    QFile fFile;
 };
 
 } // namespace
@@ -124,19 +127,4 @@ void CompleteSettingsSwap()
 {
     if (QFile journal(Journal()); journal.open(QIODevice::ReadOnly))
         Complete(FilesOf(journal.readAll()));
-}
-
-void RemoveLeftovers(const QString& folder)
-{
-    constexpr int LongestWrite = 600; // seconds; what is younger may belong to a running program
-    const QDateTime limit = QDateTime::currentDateTimeUtc().addSecs(-LongestWrite);
-    const QDir::Filters kinds = QDir::Files | QDir::Dirs | QDir::Hidden | QDir::NoSymLinks;
-    for (const QFileInfo& entry : QDir(folder).entryInfoList({ ".new-*" }, kinds)) {
-        if (entry.lastModified() > limit || entry.suffix() == u"old") // set aside, it may be the only copy
-            continue;
-        if (entry.isDir())
-            DeleteFolderSilently(entry.filePath());
-        else
-            QFile::remove(entry.filePath());
-    }
 }

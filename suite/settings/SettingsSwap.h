@@ -15,6 +15,3 @@ TSettingsFiles ReadSettingsFiles(const QString& folder, const QStringList& names
 void ReplaceSettingsFiles(const TSettingsFiles& files);
 
 void CompleteSettingsSwap();
-
-// Deletes the temporary files and folders that killed programs left in a folder of the suite's own.
-void RemoveLeftovers(const QString& folder);

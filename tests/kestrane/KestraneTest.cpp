@@ -1,6 +1,7 @@
 #include "kestrane/main/KestraneForm.h"
 #include "kestrane/options/Options.h"
 #include "platform/IniStore.h"
+#include "platform/TemporaryFile.h"
 #include "suite/launch/CustomShows.h"
 #include "suite/settings/SettingsSwap.h"
 #include "tests/suite/Fixture.h"
@@ -169,21 +170,24 @@ TEST_F(KestraneProgram, CompletesALoadThatWasKilled)
     EXPECT_FALSE(QFile::exists(Home.Path("XDG_CONFIG_HOME/out")));
 }
 
-TEST_F(KestraneProgram, ClearsAwayOldTemporaryFilesOnly)
+TEST_F(KestraneProgram, ClearsAwayItsOwnOldTemporaryFilesOnly)
 {
-    for (const char* name : { ".new-young", ".new-old", "Profiles/Viewer/.new-a/Viewer.ini",
-             "Profiles/Viewer/.new-a.old/Viewer.ini", "Profiles/Viewer/Mine/Viewer.ini" })
-        Home.Write(Setting(name), "x");
+    const QString ours = TTemporaryFile::Prefix, staged = "Profiles/Viewer/" + ours + "abcdef";
+    const QStringList old = { ours + "0123456789abc", ".new-mine", staged, staged + ".old", "Profiles/Viewer/Mine" };
     const utimbuf longAgo { 1000, 1000 };
-    for (const char* name :
-        { ".new-old", "Profiles/Viewer/.new-a", "Profiles/Viewer/.new-a.old", "Profiles/Viewer/Mine" })
-        ASSERT_EQ(utime(qPrintable(Home.Path(Setting(name))), &longAgo), 0);
+    Home.Write(Setting(qPrintable(ours + "0123456789abd")), "x");
+    for (const QString& name : old) {
+        const bool isFile = name == old[0];
+        Home.Write(Setting(qPrintable(isFile ? name : name + "/a")), "x");
+        ASSERT_EQ(utime(qPrintable(Home.Path(Setting(qPrintable(name)))), &longAgo), 0);
+    }
     QProcess process;
     StartFirst(process, "Kestrane");
     Run("Kestrane");
     End(process);
-    EXPECT_EQ(Home.Names(Setting({})), QStringList({ ".new-young", "Kestrane.ini", "Profiles" }));
-    EXPECT_EQ(Home.Names(Setting("Profiles/Viewer")), QStringList({ ".new-a.old", "Mine" }));
+    EXPECT_EQ(
+        Home.Names(Setting({})), QStringList({ ".new-mine", ours + "0123456789abd", "Kestrane.ini", "Profiles" }));
+    EXPECT_EQ(Home.Names(Setting("Profiles/Viewer")), QStringList({ ours + "abcdef.old", "Mine" }));
 }
 
 } // namespace

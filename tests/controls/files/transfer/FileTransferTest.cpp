@@ -2,6 +2,7 @@
 
 #include "controls/commands/MovedFiles.h"
 #include "platform/SafeFile.h"
+#include "platform/TemporaryFile.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Follow.h"
 
@@ -63,6 +64,13 @@ extern "C" int renameat2(int folder, const char* name, int newFolder, const char
     return int(syscall(SYS_renameat2, folder, name, newFolder, newName, flags));
 }
 
+static bool CopiesNothing = false; // but says so of no file, as some network drives
+
+extern "C" ssize_t copy_file_range(int from, off_t* place, int to, off_t* newPlace, size_t size, unsigned flags)
+{
+    return CopiesNothing ? 0 : syscall(SYS_copy_file_range, from, place, to, newPlace, size, flags);
+}
+
 namespace {
 
 constexpr char Tags[] = "user.xdg.tags";
@@ -117,7 +125,9 @@ TEST(FileTransfer, CopiesFoldersWithTheirTimes)
 TEST(FileTransfer, ClearsAwayWhatAKilledCopyLeft)
 {
     const TTestFolder folder;
-    const QStringList names = { ".new-0123456789abc", ".new-0123456789abd", ".new-or-old" };
+    const QString prefix = TTemporaryFile::Prefix;
+    const QStringList names = { prefix + "0123456789abc", prefix + "0123456789abd", prefix + "my-own-photos",
+        ".new-0123456789abc" };
     for (const QString& name : names) {
         folder.Write("to/" + name, "part");
         QFile file(folder.Path("to/" + name));
@@ -127,9 +137,8 @@ TEST(FileTransfer, ClearsAwayWhatAKilledCopyLeft)
             && file.setFileTime(QDateTime::currentDateTime().addDays(-1), QFile::FileModificationTime));
     }
     EXPECT_EQ(Transfer(TFileTransfer::Copy, { folder.Write("a.txt") }, folder.Path("to")), QStringList());
-    EXPECT_FALSE(QFile::exists(folder.Path("to/" + names[0])));
-    EXPECT_TRUE(QFile::exists(folder.Path("to/" + names[1])));
-    EXPECT_TRUE(QFile::exists(folder.Path("to/" + names[2])));
+    for (const QString& name : names)
+        EXPECT_EQ(QFile::exists(folder.Path("to/" + name)), name != names[0]) << qPrintable(name);
 }
 
 TEST(FileTransfer, LeavesAloneWhatAnotherOneIsWritingOut)
@@ -224,6 +233,18 @@ TEST(FileTransfer, MovingBetweenVolumesCopiesThenRemoves)
     EXPECT_EQ(albumWritten, 1);
     EXPECT_TRUE(QFile::exists(other.filePath("album/a.txt")));
     EXPECT_EQ(folder.Names(), QStringList());
+}
+
+TEST(FileTransfer, NothingArrivesEmptyWhereTheSystemCopiesNothing)
+{
+    const TTestFolder folder;
+    const QTemporaryDir other("/dev/shm/transferXXXXXX");
+    const QByteArray film(9 << 20, 'f');
+    CopiesNothing = true;
+    const auto end = qScopeGuard([] { CopiesNothing = false; });
+    EXPECT_EQ(Transfer(TFileTransfer::Move, { folder.Write("film", film) }, other.path()), QStringList());
+    QFile arrived(other.filePath("film"));
+    EXPECT_TRUE(arrived.open(QIODevice::ReadOnly) && arrived.readAll() == film);
 }
 
 TEST(FileTransfer, APhotoDoesNotStayInBothPlacesWhileTheFilmAfterItIsCopied)
