@@ -24,6 +24,8 @@
 #include <QSessionManager>
 #include <QTimer>
 
+#include <mutex>
+
 namespace {
 
 // The switch is for nobody else.
@@ -43,6 +45,24 @@ void EndWithoutHangingThreads(int exitCode)
     constexpr int Patience = 1000; // milliseconds
     if (!TBusyThread::AllEnd(Patience))
         std::_Exit(exitCode);
+}
+
+// In the order of the moves. The disk may be slow: each writing out serves all that have waited for it.
+void FollowShows(QWidget& window, const TFileMoves& moves)
+{
+    static std::mutex turn, lock;
+    static TFileMoves waiting;
+    const std::lock_guard adding(lock);
+    const bool isNext = waiting.isEmpty();
+    waiting += moves;
+    if (isNext)
+        RunQuietly(&window, QObject::tr("Custom Show"), [](TWorker&) {
+            const std::lock_guard mine(turn);
+            std::unique_lock taking(lock);
+            const TFileMoves taken = std::exchange(waiting, {});
+            taking.unlock();
+            TShowKeeper::FollowOwn(taken);
+        });
 }
 
 int RunForm(TSuiteApplication& application, const TProgram& program, const std::function<TProgramForm*()>& makeForm)
