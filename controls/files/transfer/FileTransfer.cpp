@@ -6,18 +6,16 @@
 #include "controls/files/transfer/Trash.h"
 #include "platform/FreeName.h"
 
+#include <QDir>
 #include <QFile>
 #include <QScopeGuard>
 #include <QSet>
-#include <QThread>
 
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
-#include <mutex>
 
 #include <fcntl.h>
-#include <sys/file.h>
 #include <unistd.h>
 
 namespace {
@@ -25,6 +23,7 @@ namespace {
 // What lies in a folder among them goes with that folder.
 QStringList Outermost(QStringList paths)
 {
+    paths.removeDuplicates();
     const QSet<QString> all(paths.begin(), paths.end());
     paths.removeIf([&all](const QString& path) {
         for (qsizetype slash = path.lastIndexOf('/'); slash > 0; slash = path.lastIndexOf('/', slash - 1))
@@ -41,75 +40,25 @@ bool IsSameFolder(const TOpenFolder& a, const TOpenFolder& b)
     return fstat(a.Handle(), &first) == 0 && fstat(b.Handle(), &second) == 0 && NumberOf(first) == NumberOf(second);
 }
 
-bool IsWithin(const TOpenFolder& parent, const TOpenFolder& folder)
-{
-    return IsSameFolder(parent, TOpenFolder(folder, ".."));
-}
-
-// One that this program is putting files into. Whoever takes it to another volume would leave the rest behind.
-class TFilledFolder
-{
-public:
-    explicit TFilledFolder(const TOpenFolder& folder)
-    {
-        struct stat facts = {};
-        fstat(folder.Handle(), &facts);
-        const std::lock_guard lock(fLock);
-        fPlace = fAll.insert(NumberOf(facts));
-    }
-    ~TFilledFolder()
-    {
-        const std::lock_guard lock(fLock);
-        fAll.erase(fPlace);
-    }
-    TFilledFolder(const TFilledFolder&) = delete;
-    TFilledFolder& operator=(const TFilledFolder&) = delete;
-
-    static bool Is(const struct stat& folder)
-    {
-        const std::lock_guard lock(fLock);
-        return fAll.contains(NumberOf(folder));
-    }
-
-private:
-    static inline std::mutex fLock;
-    static inline std::multiset<TFileNumber> fAll;
-    std::multiset<TFileNumber>::iterator fPlace;
-};
-
 QString Sentence(const QString& path, int error)
 {
-    return path + ": " + (error == ESTALE ? tr("Another file has its name now.") : WhyNotNamed(path, error));
+    return path + ": " + (error == ESTALE ? WhyMissing(path) : WhyNotNamed(path, error));
 }
 
 } // namespace
 
 void TFileTransfer::Run()
 {
-    constexpr int MostRounds = 10; // there may be no end to the changes of a source
-    constexpr std::chrono::seconds Patience(1);
     if (!Followed) // it may take long until their turn comes
         Followed = std::make_shared<const TFollowedFiles>(Sources);
+    fMoves = MovedFiles().Count();
     Sources = Outermost(Sources);
     if (!IsRemoval() && !OpenTarget())
         return;
-    const TFilledFolder filled(fFolder);
-    FindSources();
-    fLeaving.OnEnd = [this](size_t number, bool isAgain) {
-        TSource& source = fSources[number];
-        --source.Leaving;
-        source.IsAgain |= isAgain;
-        EndTurn(source);
-    };
-    const auto isLeft = [](const TSource& source) { return source.IsAgain; };
-    for (fRound = 1; fRound <= MostRounds && !Stopped && std::ranges::any_of(fSources, isLeft); ++fRound) {
-        fPatience.setRemainingTime(Patience);
-        for (TSource& source : fSources)
-            if (source.IsAgain && !Stopped)
-                TakeTurn(source);
-        fLeaving.Remove();
-    }
-    TellResults();
+    for (const TSource& source : FindSources())
+        Take(source);
+    fLeaving.Remove();
+    Errors += fLeaving.Errors();
 }
 
 bool TFileTransfer::OpenTarget()
@@ -142,25 +91,33 @@ bool TFileTransfer::OpenTarget()
     }
 }
 
-void TFileTransfer::FindSources()
+std::vector<TFileTransfer::TSource> TFileTransfer::FindSources()
 {
     QHash<QString, qsizetype> numbers;
     for (qsizetype i = 0; i < Followed->Given().size(); ++i)
         numbers.insert(Followed->Given()[i], i);
-    fSources.reserve(size_t(Sources.size()));
+    std::vector<TSource> sources, links;
     qint64 total = 0;
     for (const QString& given : std::as_const(Sources)) {
-        TSource& source = fSources.emplace_back(TSource { given, numbers[given] });
-        source.Now = Followed->File(source.Number);
-        const TPlace place = PlaceOf(source.Now.Path.isEmpty() ? TFile { given, {} } : source.Now);
-        source.Home = { fParent.Names.Known, fParent.Id };
+        const qsizetype number = numbers[given];
+        const TFile now = Find(number);
+        const TPlace place = PlaceOf(now.Id.Exists() ? now : TFile { given, {} });
+        (now.Id.IsLink ? links : sources).push_back({ number, { fParent.Names.Known, fParent.Id } });
         total += Kind == Copy || Kind == Move ? Measure(place) : 1;
         if (!IsRemoval())
             NoteOurs(place);
     }
     fTotal = total;
-    if (Kind == Move) // links come last, when it is known where their files are
-        std::ranges::stable_partition(fSources, [](const TSource& source) { return !source.Now.Id.IsLink; });
+    sources.insert(sources.end(), links.begin(), links.end()); // when it is known where their files are
+    return sources;
+}
+
+TFile TFileTransfer::Find(qsizetype number) const
+{
+    TFile file = Kind == Copy ? Followed->FileOrNewVersion(number) : Followed->File(number);
+    if (!file.Id.Exists())
+        file.Id = IEIdOfFile(file.Path);
+    return file;
 }
 
 TPlace TFileTransfer::PlaceOf(const TFile& source)
@@ -176,157 +133,53 @@ TPlace TFileTransfer::PlaceOf(const TFile& source)
     return { fParent.Folder, fParent.Names.Real + QFile::encodeName(source.Path.sliced(name)), source.Id };
 }
 
-// ---- Whose turn it is
-
-void TFileTransfer::TakeTurn(TSource& source)
+void TFileTransfer::Take(const TSource& source)
 {
-    fTurn = &source;
-    source.Now = Find();
-    if (!source.Now.Id.Exists())
-        return TellMissing();
-    source.Errors.clear();
-    source.IsDone = source.IsAgain = false;
-    const bool isDone = Handle();
-    source.IsDone = isDone;
-    if (!isDone && Stopped)
-        source.IsAgain = true;
-    else if (isDone && source.IsAgain) // unless all has gone
-        source.IsAgain = !Followed->Path(source.Number).isEmpty();
-    EndTurn(source);
-}
-
-// Another transfer, also of another program, may be about to tell where it has put it. So what is missing is looked for
-// once more when the others have had their turns.
-TFile TFileTransfer::Find() const
-{
-    for (;;) {
-        TFile file = Kind == Copy ? Followed->FileOrNewVersion(fTurn->Number) : Followed->File(fTurn->Number);
-        if (!file.Id.Exists())
-            file.Id = IEIdOfFile(file.Path);
-        const bool isAwaited = fRound > 1 && !Stopped && !fPatience.hasExpired();
-        if (file.Id.Exists() || !isAwaited || Followed->IsInTrash(fTurn->Number))
-            return file;
-        QThread::msleep(5);
+    const QString& given = Followed->Given()[source.Number];
+    if (Stopped) {
+        Left += given;
+        return;
+    }
+    const TFile now = Find(source.Number);
+    if (!now.Id.Exists())
+        return TellMissing(source.Number);
+    const TPlace from = PlaceOf(now);
+    const bool isAtHome = source.Home.Path == fParent.Names.Known || IEIsSameFile(source.Home.Id, fParent.Id);
+    fNames = { from.Path, now.Path };
+    if (!isAtHome && Kind != Copy && Kind != Link) {
+        Errors += tr("%1: It has been moved here meanwhile, so it stays.").arg(now.Path);
+        Failed += now;
+    } else if (!Handle(from)) {
+        if (Stopped)
+            Left += given;
+        else
+            Failed += now;
     }
 }
 
 // Unless somebody has thrown it out, or it was to go anyway.
-void TFileTransfer::TellMissing()
+void TFileTransfer::TellMissing(qsizetype number)
 {
-    const QString& given = fTurn->Given;
-    const bool isForeign = given.contains(QChar::ReplacementCharacter);
-    if (fRound == 1 && !isForeign)
-        return;
-    fTurn->IsAgain = false;
+    const QString& given = Followed->Given()[number];
     struct stat facts;
     const int error = lstat(QFile::encodeName(given).constData(), &facts) == 0 ? ESTALE : errno;
-    fTurn->IsDone = !isForeign && ((IsRemoval() && error == ENOENT) || Followed->IsInTrash(fTurn->Number));
-    fTurn->Errors.clear();
-    if (isForeign)
-        fTurn->Errors += tr("%1: The name is not valid UTF-8. Rename the file first.").arg(given);
-    else if (!fTurn->IsDone)
-        fTurn->Errors += Sentence(given, error);
-    EndTurn(*fTurn);
+    if (given.contains(QChar::ReplacementCharacter))
+        Errors += tr("%1: The name is not valid UTF-8. Rename the file first.").arg(given);
+    else if (!(IsRemoval() && error == ENOENT) && !Followed->IsInTrash(number))
+        Errors += Sentence(given, error);
 }
 
-bool TFileTransfer::Handle()
+bool TFileTransfer::Handle(const TPlace& from)
 {
-    const TPlace from = PlaceOf(fTurn->Now);
-    fNames = { from.Path, fTurn->Now.Path };
-    fLinks.Source = from.Path;
     if (*from.Name() == '\0') // "/" holds everything, also the target
         return Fail("/", EBUSY);
-    if (IsTakenOver())
-        return true;
-    if (IsRemoval())
-        return Discard(from);
-    const QByteArray name = fTurn->NewName.isEmpty() ? QByteArray(from.Name()) : fTurn->NewName;
-    return WhenFree(from, [&] { return Transfer(from, { fFolder, fTarget.Real + '/' + name }); });
-}
-
-// What has left its folder since this was started lies where somebody wants it, unless an earlier command was slow. Of
-// a folder that has, whoever throws it out means only what was left.
-bool TFileTransfer::IsTakenOver() const
-{
-    const auto& [path, id] = fTurn->Now;
-    const TFile& home = fTurn->Home;
-    if (Kind == Copy || Kind == Link || home.Path == fParent.Names.Known || IEIsSameFile(home.Id, fParent.Id))
-        return false;
-    const TFileMoves moves = MovedFiles().Since(0);
-    const auto last =
-        std::find_if(moves.rbegin(), moves.rend(), [&path](const TFileMove& move) { return move.To == path; });
-    return last == moves.rend() || last->Chosen == 0 || last->Chosen >= fChosen || (IsRemoval() && id.IsFolder);
-}
-
-void TFileTransfer::EndTurn(TSource& source)
-{
-    if (source.IsDone && !source.IsAgain && source.Leaving == 0)
-        Followed->LetGo(source.Number);
-}
-
-void TFileTransfer::TellResults()
-{
-    for (TSource& source : fSources) {
-        if (source.IsAgain && Stopped)
-            Left += source.Given;
-        else if ((source.IsAgain || !source.IsDone) && source.Now.Id.Exists())
-            Failed += source.Now;
-        if (source.IsAgain && !Stopped && source.Errors.isEmpty())
-            source.Errors += tr("%1: Another program keeps changing or renaming it.").arg(source.Now.Path);
-        Errors += source.Errors;
-    }
-    Errors += fLeaving.Errors();
-}
-
-bool TFileTransfer::WhenFree(const TPlace& folder, const std::function<bool()>& move)
-{
-    constexpr int Flags = O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC;
-    const int handle = Kind == Move ? openat(folder.Folder.Handle(), folder.Name(), Flags) : -1;
-    if (handle < 0)
-        return move();
-    const auto end = qScopeGuard([handle] { close(handle); });
-    return WaitForOthers(folder, handle) && move();
-}
-
-// Two transfers would make two of it. The later one takes it from where the other has put it.
-bool TFileTransfer::WaitForOthers(const TPlace& place, int handle)
-{
-    const QDeadlineTimer patience(std::chrono::minutes(1));
-    const auto isTheirs = [&] {
-        struct stat facts;
-        return (flock(handle, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK)
-            || (fstat(handle, &facts) == 0 && facts.st_dev != fVolume && TFilledFolder::Is(facts));
-    };
-    while (isTheirs()) {
-        fLeaving.Remove(); // the other may wait for one of these
-        Advance({}, 0);
-        if (Stopped)
-            return false;
-        if (patience.hasExpired()) {
-            fTurn->IsAgain = true;
-            fTurn->Errors +=
-                tr("%1: It is already being moved elsewhere, or something into it.").arg(QFile::decodeName(place.Path));
-            return false;
-        }
-        QThread::msleep(10);
-    }
-    return true;
+    return IsRemoval() ? Discard(from) : Transfer(from, { fFolder, fTarget.Real + '/' + from.Name() });
 }
 
 bool TFileTransfer::Fail(const QByteArray& path, int error)
 {
-    fTurn->Errors += Sentence(QFile::decodeName(path), error);
+    Errors += Sentence(QFile::decodeName(path), error);
     return false;
-}
-
-// A chosen folder may hold it under another name by now. A copy takes only what it has found at first.
-bool TFileTransfer::Miss(const TPlace& from, int error)
-{
-    const bool isSource = from.Id.Exists(), isMissing = error == ESTALE || from.IsGone();
-    if (!isMissing || (!isSource && !IsRemoval() && Kind != Move))
-        return Fail(from.Path, error);
-    fTurn->IsAgain = true;
-    return !isSource;
 }
 
 // ---- Trash and deletion
@@ -339,8 +192,8 @@ bool TFileTransfer::Discard(const TPlace& place)
     const QString path = QFile::decodeName(place.Path);
     const int error = MoveToTrash(place.Folder, path, place.Id);
     if (error != NoTrashHere)
-        return error == 0 || Miss(place, error);
-    fTurn->Errors += tr("%1: There is no trash on its volume.").arg(path);
+        return error == 0 || Fail(place.Path, error);
+    Errors += tr("%1: There is no trash on its volume.").arg(path);
     return false;
 }
 
@@ -349,18 +202,19 @@ bool TFileTransfer::Remove(const TPlace& place)
 {
     const int error = !place.IsMeant() ? ESTALE : place.Id.IsFolder ? EISDIR : place.RemoveFile();
     if (error != EISDIR)
-        return error == 0 || Miss(place, error);
+        return error == 0 || Fail(place.Path, error);
     Advance(place.Path, 0);
     const TOpenFolder folder(place.Folder, place.Name());
     std::vector<TOpenFolder::TItem> items;
     if (!folder.IsOpen() || !folder.Read(items))
-        return Miss(place, errno);
+        return Fail(place.Path, errno);
     if (!place.IsMeant(folder.Handle()))
-        return Miss(place, ESTALE);
+        return Fail(place.Path, ESTALE);
     bool all = true;
     for (const TOpenFolder::TItem& item : items)
         all = !Stopped && Remove({ folder, place.Path + '/' + item.Name }) && all;
-    return all && !Stopped && (unlinkat(place.Folder.Handle(), place.Name(), AT_REMOVEDIR) == 0 || Miss(place, errno));
+    return all && !Stopped
+        && (unlinkat(place.Folder.Handle(), place.Name(), AT_REMOVEDIR) == 0 || Fail(place.Path, errno));
 }
 
 // ---- Copying and moving
@@ -369,12 +223,12 @@ bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
 {
     struct stat source, existing;
     if (!from.Read(source))
-        return Miss(from, errno);
+        return Fail(from.Path, errno);
     if (!from.IsMeant())
-        return Miss(from, ESTALE);
+        return Fail(from.Path, ESTALE);
     const bool isFolder = S_ISDIR(source.st_mode);
-    if (isFolder && Kind != Link && (fHolders.contains(NumberOf(source)) || fTurn->Made.contains(NumberOf(source)))) {
-        fTurn->Errors += tr("\"%1\" can't be put into itself.").arg(QFile::decodeName(from.Path));
+    if (isFolder && Kind != Link && fHolders.contains(NumberOf(source))) {
+        Errors += tr("\"%1\" can't be put into itself.").arg(QFile::decodeName(from.Path));
         return false;
     }
     const struct stat* replaced = nullptr;
@@ -385,10 +239,7 @@ bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
                 return true;
             to.TakeFreeName();
         } else if (isFolder && S_ISDIR(existing.st_mode) && Kind != Link) {
-            const auto made = fTurn->Made.find(NumberOf(existing));
-            return TransferChildren(from, to, made == fTurn->Made.end() ? nullptr : &made->second);
-        } else if (fSkipped.contains(NumberOf(source))) {
-            return true;
+            return TransferChildren(from, to, nullptr);
         } else {
             fLeaving.Remove(); // the answer may take long
             const TPlace asked { from.Folder, from.Path, IEIdOfFile(from.Folder.Handle(), from.Name()) };
@@ -396,13 +247,12 @@ bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
                 OnConflict ? OnConflict(QFile::decodeName(from.Path), QFile::decodeName(to.Path)) : KeepBoth;
             if (answer == Stop)
                 Stopped = true;
-            if (answer == Skip)
-                fSkipped.insert(NumberOf(source));
+            fHasSkipped |= answer == Skip;
             if (answer == Stop || answer == Skip)
                 return answer == Skip;
             // The question may have stood for long, and the photo been rated meanwhile.
             if (!asked.IsMeant() || !from.Read(source))
-                return Miss(from, ESTALE);
+                return Fail(from.Path, ESTALE);
             // A folder is never thrown away for a file, nor a file for itself, nor one of the chosen files, or
             // what was made of it, for a namesake from another folder.
             if (answer == Replace && !isFolder && !S_ISDIR(existing.st_mode) && !isSame
@@ -419,17 +269,15 @@ bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
 bool TFileTransfer::Make(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced)
 {
     const bool isLink = S_ISLNK(source.st_mode);
-    const QByteArray text = isLink ? ReadLink(from.Folder.Handle(), from.Name()) : QByteArray();
-    const QByteArray newText = Kind == Link ? from.Path : isLink ? fLinks.TextOf(from, to.Path) : text;
-    int error = Kind == Move && newText == text ? Rename(from, to, source, replaced) : EXDEV;
-    if (error == ENOENT && !from.IsGone()) // but the folder that should take it
-        return Fail(to.Path, error);
+    const QByteArray text = Kind == Link ? from.Path : isLink ? TextOfLink(from) : QByteArray();
+    const bool isSame = !isLink || text == ReadLink(from.Folder.Handle(), from.Name());
+    int error = Kind == Move && isSame ? Rename(from, to, source, replaced) : EXDEV;
     if (error != EXDEV) // another volume: copied, then removed
-        return error == 0 || Miss(from, error);
+        return error == 0 || Fail(error == ESTALE || from.IsGone() ? from.Path : to.Path, error);
     if (Kind == Link || isLink) {
-        error = to.Fill(replaced, [&](bool replace) { return to.MakeLink(newText, replace); });
+        error = to.Fill(replaced, [&](bool replace) { return to.MakeLink(text, replace); });
         if (error == 0 && Kind == Move)
-            Leave(from, to, source);
+            fLeaving.Add({ from, to, source, NoteMove(from, to, IEIdOfFile(from.Folder.Handle(), from.Name())) });
         return error == 0 || Fail(to.Path, error);
     }
     if (S_ISREG(source.st_mode))
@@ -439,18 +287,12 @@ bool TFileTransfer::Make(const TPlace& from, TPlace& to, const struct stat& sour
     error = to.Fill(nullptr, [&](bool) { return mkdirat(to.Folder.Handle(), to.Name(), 0700) == 0 ? 0 : errno; });
     if (error != 0)
         return Fail(to.Path, error);
-    if (from.Id.Exists())
-        fTurn->NewName = to.Name();
     return TransferChildren(from, to, &source);
 }
 
 int TFileTransfer::Rename(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced)
 {
     const int folder = from.Folder.Handle(), newFolder = to.Folder.Handle();
-    TLinkTexts::TChanges links;
-    if (S_ISDIR(source.st_mode))
-        fLinks.FindChanges(from, to.Path, links);
-    const qsizetype planned = to.Path.size();
     const int error = to.Fill(replaced, [&](bool replace) {
         if (!replace)
             return MoveWithoutReplacing(folder, from.Name(), newFolder, to.Name(), from.Id);
@@ -461,53 +303,55 @@ int TFileTransfer::Rename(const TPlace& from, TPlace& to, const struct stat& sou
     if (error != 0)
         return error;
     Advance(from.Path, source.st_size);
-    for (const auto& [link, text] : links)
-        if (const int failure = ChangeLink(to.Folder, to.Name() + link.sliced(planned), text); failure != 0)
-            Fail(link, failure);
     MovedFiles().Tell({ NoteMove(from, to) });
     return 0;
 }
 
+// A chosen link leads to the same file as before, wherever that has gone.
+QByteArray TFileTransfer::TextOfLink(const TPlace& link)
+{
+    const QByteArray text = ReadLink(link.Folder.Handle(), link.Name());
+    if (!link.Id.Exists() || text.isEmpty() || text.startsWith('/'))
+        return text;
+    fLeaving.Remove();
+    const auto seenFrom = [&text](const QString& folder) {
+        return QDir::cleanPath(folder + '/' + QFile::decodeName(text));
+    };
+    const QString file = NewPath(seenFrom(fParent.Names.Known), MovedFiles().Since(fMoves));
+    return seenFrom(fTarget.Known) == file ? text : QFile::encodeName(file);
+}
+
 bool TFileTransfer::TransferChildren(const TPlace& from, const TPlace& to, const struct stat* newFolder)
 {
-    const TOpenFolder source(from.Folder, from.Name());
+    const TOpenFolder source(from.Folder, from.Name()), target(to.Folder, to.Name());
     std::vector<TOpenFolder::TItem> items;
     const int error = !source.IsOpen() || !source.Read(items) ? errno : from.IsMeant(source.Handle()) ? 0 : ESTALE;
     if (error != 0) {
         if (newFolder)
             unlinkat(to.Folder.Handle(), to.Name(), AT_REMOVEDIR);
-        return Miss(from, error);
+        return Fail(from.Path, error);
     }
-    const TOpenFolder target(to.Folder, to.Name());
-    struct stat made;
-    if (!target.IsOpen() || fstat(target.Handle(), &made) != 0)
-        return Fail(to.Path, errno);
-    if (newFolder)
-        fTurn->Made.emplace(NumberOf(made), *newFolder);
     const int filled = target.OpenToRead();
-    const auto end = qScopeGuard([filled] { close(filled); });
-    flock(filled, LOCK_SH | LOCK_NB); // whoever sends it on waits until all is in it
-    if (newFolder && Kind == Move && !to.Folder.Sync())
+    if (filled < 0 || (newFolder && Kind == Move && !to.Folder.Sync()))
         return Fail(to.Path, errno);
-    bool all = true, isThere = true;
-    for (const TOpenFolder::TItem& item : items) {
-        const TPlace place { source, from.Path + '/' + item.Name };
-        const auto transfer = [&] { return Transfer(place, { target, to.Path + '/' + item.Name }); };
-        isThere = Kind != Move || IsWithin(from.Folder, source); // somebody may have thrown it out
-        if (!isThere)
-            break;
-        all = !Stopped && (item.IsFolder ? WhenFree(place, transfer) : transfer()) && all;
-    }
+    const auto end = qScopeGuard([filled] { close(filled); });
+    bool all = true;
+    for (const TOpenFolder::TItem& item : items)
+        all =
+            !Stopped && Transfer({ source, from.Path + '/' + item.Name }, { target, to.Path + '/' + item.Name }) && all;
     if (newFolder)
         CopyFacts(source.Handle(), *newFolder, filled, Kind == Move ? AllFacts : FactsOfCopy);
     if (Kind != Move)
         return all;
     fLeaving.Remove();
-    if (!isThere)
-        return Miss(from, ESTALE);
-    const QByteArray now = ReadLink(AT_FDCWD, PathOfHandle(source.Handle()).constData()); // it may be renamed
-    const bool isGone = rmdir(now.constData()) == 0; // else something was skipped
-    if (isGone && newFolder)
+    if (unlinkat(from.Folder.Handle(), from.Name(), AT_REMOVEDIR) != 0) {
+        const bool isKnown = !all || fHasSkipped || !fLeaving.Errors().isEmpty();
+        if (errno == ENOTEMPTY && !isKnown)
+            Errors +=
+                tr("%1: Something has come into it meanwhile, and stays there.").arg(QFile::decodeName(from.Path));
+        return all;
+    }
+    if (newFolder)
         MovedFiles().Tell({ NoteMove(from, to, IEIdOfFile(source.Handle())) });
     return all;
 }
@@ -520,47 +364,31 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat* 
     if (input < 0 && errno == EWOULDBLOCK) // a file server gives it back first
         input = openat(from.Folder.Handle(), from.Name(), Flags);
     if (input < 0)
-        return Miss(from, errno);
-    auto closeInput = qScopeGuard([input] { close(input); });
-    if (Kind == Move && !WaitForOthers(from, input))
-        return false;
+        return Fail(from.Path, errno);
+    const auto end = qScopeGuard([input] { close(input); });
     struct stat source, now;
     if (fstat(input, &source) != 0 || !S_ISREG(source.st_mode))
         return Fail(from.Path, EOPNOTSUPP);
-    const auto isElsewhere = [&] { return !from.Read(now) || NumberOf(now) != NumberOf(source); };
-    if (!from.IsMeant(input) || (Kind == Move && isElsewhere()))
-        return Miss(from, ESTALE);
+    if (!from.IsMeant(input))
+        return Fail(from.Path, ESTALE);
     TFileCopy copy;
     int error = copy.TakeContent(input, to.Folder, [this](qint64 bytes) {
         Advance({}, bytes);
         fLeaving.RemoveDue(); // this one may be a film
         return !Stopped;
     });
-    if (error == 0 && Kind == Move && !IsStill(from, source, input)) {
-        if (isElsewhere())
-            return Miss(from, ESTALE);
-        fTurn->Errors += tr("%1: Another program has changed it while it was copied, so it stays here.")
-                             .arg(QFile::decodeName(from.Path));
+    if (error == 0 && Kind == Move && !(from.Read(now) && IsUnchanged(source, now))) {
+        Errors += tr("%1: Another program has changed it while it was copied, so it stays here.")
+                      .arg(QFile::decodeName(from.Path));
         return false;
     }
     if (error == 0)
         error = copy.Appear(input, source, Kind == Move ? AllFacts : FactsOfCopy, to, replaced);
     if (error != 0)
         return error != ECANCELED && Fail(to.Path, error);
-    if (Kind == Move) {
-        closeInput.dismiss();
-        Leave(from, to, source, input);
-    }
+    if (Kind == Move)
+        fLeaving.Add({ from, to, source, NoteMove(from, to, IEIdOfFile(input)) });
     return true;
-}
-
-void TFileTransfer::Leave(const TPlace& from, const TPlace& to, const struct stat& copied, int input)
-{
-    const TFileMove move =
-        NoteMove(from, to, input < 0 ? IEIdOfFile(from.Folder.Handle(), from.Name()) : IEIdOfFile(input));
-    ++fTurn->Leaving;
-    fLeaving.Add({ { from.Folder, from.Path, move.Was }, { to.Folder, to.Path, move.Now }, copied, input, move,
-        size_t(fTurn - fSources.data()) });
 }
 
 // ---- What is known of them
@@ -574,10 +402,9 @@ void TFileTransfer::NoteOurs(const TPlace& place)
 // By the names that the windows know, which may lead through links.
 TFileMove TFileTransfer::NoteMove(const TPlace& from, const TPlace& to, const TFileId& copied)
 {
-    fLinks.Moves += { QFile::decodeName(from.Path), QFile::decodeName(to.Path) };
     return { fNames.Known + QFile::decodeName(from.Path.mid(fNames.Real.size())),
         fTarget.Known + QFile::decodeName(to.Path.mid(fTarget.Real.size())), false, copied,
-        copied.Exists() ? IEIdOfFile(to.Folder.Handle(), to.Name()) : TFileId(), fChosen };
+        copied.Exists() ? IEIdOfFile(to.Folder.Handle(), to.Name()) : TFileId() };
 }
 
 qint64 TFileTransfer::Measure(const TPlace& place)

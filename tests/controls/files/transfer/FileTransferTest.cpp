@@ -278,114 +278,72 @@ TEST(FileTransfer, AFolderWithNamesOfAnotherEncodingLeavesNothingBehind)
     EXPECT_EQ(rmdir((QFile::encodeName(other.path()) + "/album/caf\xe9").constData()), 0);
 }
 
-// Whoever sends photos elsewhere while they are on their way to another volume finds all of them there.
-TEST(FileTransfer, OfTwoMovesTheLaterOneHolds)
+// Whoever sends photos elsewhere while they are on their way to another volume may find some in the first place.
+TEST(FileTransfer, TwoMovesAtOnceLoseNothing)
 {
     const QStringList all = { "from/a", "from/b", "from/c" };
     const std::pair<QStringList, QStringList> cases[] = { { all, all }, { all, { "from/c" } },
         { { "from" }, { "from" } }, { { "from" }, all } };
-    const auto count = [](const QString& folder) {
-        int files = 0;
-        for (QDirIterator file(folder, QDir::Files, QDirIterator::Subdirectories); file.hasNext(); file.next())
-            ++files;
-        return files;
-    };
     for (const bool isRenaming : { true, false })
         for (const auto& [earlier, later] : cases) {
             SCOPED_TRACE(((earlier + later).join(' ') + (isRenaming ? " renamed" : "")).toStdString());
             const TTestFolder folder;
             const QTemporaryDir first("/dev/shm/transferXXXXXX"), second("/dev/shm/transferXXXXXX");
             for (const QString& file : all)
-                folder.Write(file);
+                folder.Write(file, file.toUtf8());
             const QString target = isRenaming ? folder.MakeFolder("later") : second.path();
-            const auto start = [&folder](const QStringList& names, const QString& to) {
-                auto transfer = std::make_unique<TFileTransfer>();
-                transfer->Kind = TFileTransfer::Move;
-                for (const QString& name : names)
-                    transfer->Sources += folder.Path(name);
-                transfer->Followed = Follow(transfer->Sources);
-                transfer->Folder = to;
-                return transfer;
+            const auto move = [&folder](QStringList names, const QString& to) {
+                for (QString& name : names)
+                    name = folder.Path(name);
+                Transfer(TFileTransfer::Move, names, to);
             };
-            std::future<QStringList> errors;
+            std::future<void> other;
             OnSync = [&, written = 0](int) mutable {
                 if (++written == 2) // the first file waits to be removed, or is about to
-                    errors = std::async(std::launch::async, [transfer = start(later, target)] {
-                        transfer->Run();
-                        return transfer->Errors;
-                    });
+                    other = std::async(std::launch::async, move, later, target);
             };
-            const auto transfer = start(earlier, first.path());
-            transfer->Run();
-            EXPECT_EQ(transfer->Errors, QStringList());
-            EXPECT_EQ(errors.get(), QStringList());
+            move(earlier, first.path());
+            other.get();
             OnSync = {};
-            const int moved = later.size() == 1 && later != earlier ? 1 : 3;
-            EXPECT_EQ(count(target), moved);
-            EXPECT_EQ(count(folder.Path()) + count(first.path()) + (isRenaming ? 0 : moved), 3);
-            EXPECT_EQ(count(folder.Path("from")), 0);
+            QSet<QByteArray> left;
+            for (const QString& place : { folder.Path(), first.path(), second.path() })
+                for (QDirIterator each(place, QDir::Files, QDirIterator::Subdirectories); each.hasNext();)
+                    if (QFile file(each.next()); file.open(QIODevice::ReadOnly))
+                        left += file.readAll();
+            EXPECT_EQ(left.size(), 3);
         }
 }
 
-TEST(FileTransfer, AFolderThatIsSentOnBeforeAllIsInItGoesWhole)
-{
-    for (const bool isNew : { true, false }) {
-        const TTestFolder folder;
-        const QTemporaryDir other("/dev/shm/transferXXXXXX");
-        for (const char* name : { "a", "b", "deep/c", "deep/d" })
-            folder.Write(QStringLiteral("home/album/") + name);
-        const QString album = other.filePath("album");
-        TFileTransfer there, back;
-        there.Kind = back.Kind = TFileTransfer::Move;
-        there.Sources = { folder.Path("home/album") };
-        there.Folder = other.path();
-        if (!isNew) {
-            ASSERT_TRUE(QDir().mkdir(album));
-            there.Sources = { folder.Path("home/album/a"), folder.Path("home/album/b"),
-                folder.Path("home/album/deep") };
-            there.Folder = album;
-        }
-        back.Sources = { album };
-        back.Folder = folder.Path("home");
-        std::future<void> isBack;
-        OnSync = [&](int) {
-            if (!isBack.valid() && QFile::exists(album))
-                isBack = std::async(std::launch::async, [&back] { back.Run(); });
-        };
-        there.Run();
-        isBack.get();
-        OnSync = {};
-        EXPECT_EQ(there.Errors + back.Errors, QStringList());
-        EXPECT_EQ(
-            folder.Names("home/album") + folder.Names("home/album/deep"), QStringList({ "a", "b", "deep", "c", "d" }));
-        EXPECT_FALSE(QFile::exists(album));
-    }
-}
-
-TEST(FileTransfer, OfTwoMovesTheLaterOneHoldsAlsoInWatchedFolders)
+TEST(FileTransfer, WhatComesIntoAMovedFolderMeanwhileStaysAndIsNamed)
 {
     const TTestFolder folder;
-    const QString a = folder.Write("from/a"), b = folder.Write("from/b");
-    folder.MakeFolder("first");
-    (void)MovedFiles().Count();
-    QCoreApplication::processEvents(); // it listens to the system now
-    TWatchedFolders watched;
-    ASSERT_TRUE(watched.Add(folder.Path("from")) && watched.Add(folder.Path("first")));
-    TFileTransfer earlier, later;
-    earlier.Kind = later.Kind = TFileTransfer::Move;
-    earlier.Sources = { b };
-    earlier.Folder = folder.Path("first");
-    later.Sources = { a, b };
-    later.Folder = folder.MakeFolder("later");
-    later.OnProgress = [&, isDone = false](const QString&, int) mutable {
-        if (!std::exchange(isDone, true))
-            earlier.Run();
-    };
-    later.Run();
-    EXPECT_EQ(folder.Names("later"), QStringList({ "a", "b" }));
+    const QTemporaryDir other("/dev/shm/transferXXXXXX");
+    folder.Write("album/a");
+    OnSync = [&](int) { folder.Write("album/new"); };
+    const QStringList errors = Transfer(TFileTransfer::Move, { folder.Path("album") }, other.path());
+    OnSync = {};
+    EXPECT_EQ(folder.Names("album"), QStringList("new"));
+    ASSERT_EQ(errors.size(), 1);
+    EXPECT_TRUE(errors[0].startsWith(folder.Path("album") + ": "));
 }
 
-TEST(FileTransfer, WhatIsChangedOnItsWayToAnotherVolumeArrivesOnceAsItIsNow)
+TEST(FileTransfer, WhatHasLeftItsFolderBeforeItsTurnStaysThereAndIsNamed)
+{
+    const TTestFolder folder;
+    TFileTransfer transfer;
+    transfer.Kind = TFileTransfer::Move;
+    transfer.Sources = { folder.Write("a"), folder.Write("b") };
+    transfer.Folder = folder.MakeFolder("to");
+    folder.MakeFolder("elsewhere");
+    transfer.OnProgress = [&](const QString&, int) {
+        Transfer(TFileTransfer::Move, { folder.Path("b") }, folder.Path("elsewhere"));
+    };
+    transfer.Run();
+    EXPECT_EQ(folder.Names("to") + folder.Names("elsewhere"), QStringList({ "a", "b" }));
+    EXPECT_EQ(transfer.Errors.size(), 1);
+}
+
+TEST(FileTransfer, WhatIsChangedOnItsWayToAnotherVolumeStaysAndIsNamed)
 {
     const struct
     {
@@ -395,62 +353,43 @@ TEST(FileTransfer, WhatIsChangedOnItsWayToAnotherVolumeArrivesOnceAsItIsNow)
     } cases[] = {
         { "rated",
             [](const TTestFolder& folder) {
-                TSafeFile file(folder.Path("a"));
+                TSafeFile file(folder.Path("album/a"));
                 ASSERT_TRUE(file.Open() && file.Device().write("rated") == 5 && file.Commit());
             },
             "a", "rated" },
-        { "renamed", [](const TTestFolder& folder) { ASSERT_TRUE(QFile::rename(folder.Path("a"), folder.Path("x"))); },
+        { "renamed",
+            [](const TTestFolder& folder) {
+                ASSERT_TRUE(QFile::rename(folder.Path("album/a"), folder.Path("album/x")));
+            },
             "x", "one" },
-        { "written to", [](const TTestFolder& folder) { folder.Write("a", "newer"); }, "a", "newer" },
+        { "written to", [](const TTestFolder& folder) { folder.Write("album/a", "newer"); }, "a", "newer" },
     };
-    for (const auto& [name, change, now, content] : cases) {
-        SCOPED_TRACE(name);
-        const TTestFolder folder;
-        const QTemporaryDir other("/dev/shm/transferXXXXXX");
-        const QString a = folder.Write("a", "one");
-        OnSync = [&, isDone = false](int) mutable {
-            if (!std::exchange(isDone, true))
-                change(folder);
-        };
-        EXPECT_EQ(Transfer(TFileTransfer::Move, { a }, other.path()), QStringList());
-        OnSync = {};
-        EXPECT_EQ(folder.Names(), QStringList());
-        EXPECT_EQ(QDir(other.path()).entryList(QDir::Files), QStringList(now));
-        QFile file(other.filePath(now));
-        EXPECT_TRUE(file.open(QIODevice::ReadOnly) && file.readAll() == content);
-    }
+    for (const auto& [name, change, now, content] : cases)
+        for (const char* source : { "album/a", "album" }) {
+            SCOPED_TRACE(std::string(name) + ' ' + source);
+            const TTestFolder folder;
+            const QTemporaryDir other("/dev/shm/transferXXXXXX");
+            folder.Write("album/a", "one");
+            OnSync = [&, isDone = false](int file) mutable {
+                if (!QFileInfo(QFile::symLinkTarget("/proc/self/fd/" + QString::number(file))).isDir()
+                    && !std::exchange(isDone, true))
+                    change(folder);
+            };
+            EXPECT_EQ(Transfer(TFileTransfer::Move, { folder.Path(source) }, other.path()).size(), 1);
+            OnSync = {};
+            EXPECT_EQ(folder.Names("album"), QStringList(now));
+            EXPECT_EQ(folder.Read(QStringLiteral("album/") + now), content);
+        }
 }
 
-TEST(FileTransfer, AFolderArrivesInOnePieceWhateverHappensInIt)
-{
-    const TTestFolder folder;
-    const QTemporaryDir other("/dev/shm/transferXXXXXX");
-    folder.Write("album/a", "one");
-    folder.Write("album/b", "two");
-    QFile namesake(other.filePath("album"));
-    ASSERT_TRUE(namesake.open(QIODevice::WriteOnly));
-    OnSync = [&, written = 0](int) mutable {
-        if (++written != 3)
-            return;
-        folder.Write("album/a", "newer");
-        QFile::rename(folder.Path("album/b"), folder.Path("album/x"));
-    };
-    EXPECT_EQ(Transfer(TFileTransfer::Move, { folder.Path("album") }, other.path()), QStringList());
-    OnSync = {};
-    EXPECT_EQ(folder.Names(), QStringList());
-    EXPECT_EQ(
-        QDir(other.path()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot), QStringList({ "album", "album (2)" }));
-    EXPECT_EQ(QDir(other.filePath("album (2)")).entryList(QDir::Files).size(), 2);
-}
-
-TEST(FileTransfer, WhatTheDiskHasNotTakenStaysAndIsNamedWhateverHappensToTheNext)
+TEST(FileTransfer, WhatTheDiskHasNotTakenStaysAndIsNamed)
 {
     const TTestFolder folder;
     const QTemporaryDir other("/dev/shm/transferXXXXXX");
     const QString a = folder.Write("1/a"), b = folder.Write("2/b");
-    OnSync = [&](int file) {
+    OnSync = [&, isDone = false](int file) mutable {
         SyncFails = QFileInfo(QFile::symLinkTarget("/proc/self/fd/" + QString::number(file))).isDir()
-            && QFile::rename(b, folder.Path("2/c"));
+            && !std::exchange(isDone, true);
     };
     const QStringList errors = Transfer(TFileTransfer::Move, { a, b }, other.path());
     OnSync = {};
@@ -483,7 +422,7 @@ TEST(FileTransfer, WhatGetsTheNameOfAMovedFileAtTheLastMomentStays)
     EXPECT_TRUE(folder.Read("a") == "another" || folder.Read("b") == "another");
 }
 
-TEST(FileTransfer, ARatingGoesAlongAlsoInTheVeryMomentWhenThePhotoLeaves)
+TEST(FileTransfer, ARatingIsKeptAlsoInTheVeryMomentWhenThePhotoLeaves)
 {
     const TTestFolder folder;
     const QTemporaryDir other("/dev/shm/transferXXXXXX");
@@ -496,10 +435,9 @@ TEST(FileTransfer, ARatingGoesAlongAlsoInTheVeryMomentWhenThePhotoLeaves)
                 ASSERT_TRUE(rated.Open() && rated.Device().write("rated") == 5 && rated.Commit());
             };
     };
-    EXPECT_EQ(Transfer(TFileTransfer::Move, { a }, other.path()), QStringList());
+    EXPECT_EQ(Transfer(TFileTransfer::Move, { a }, other.path()).size(), 1);
     OnSync = {};
-    QFile arrived(other.filePath("a"));
-    EXPECT_TRUE(arrived.open(QIODevice::ReadOnly) && arrived.readAll() == "rated");
+    EXPECT_EQ(folder.Read("a"), "rated");
 }
 
 TEST(FileTransfer, WhatCanNotBeRemovedIsCopiedAndSaysSoOnce)
@@ -602,11 +540,11 @@ TEST(FileTransfer, WhatOthersChangeMeanwhileIsNeverLost)
         { "a new version written into it", TFileTransfer::Move, "from/a", {}, saveInPlace,
             { { "from/a", "newer" }, { "to/a", "(missing)" } }, 1 },
         { "another name for what is moved", TFileTransfer::Move, "from/a", {}, giveName,
-            { { "from/b", "(missing)" }, { "to/a", "(missing)" }, { "to/b", "old" } }, 0 },
+            { { "from/b", "old" }, { "to/a", "(missing)" } }, 1 },
         { "another name for what is about to be copied", TFileTransfer::Copy, "from/a", "from/a", giveName,
-            { { "to/b", "old" } }, 0 },
+            { { "from/b", "old" }, { "to/a", "(missing)" } }, 1 },
         { "another name for what is about to be deleted", TFileTransfer::Delete, "from/a", "from/a", giveName,
-            { { "from/b", "(missing)" } }, 0 },
+            { { "from/b", "old" } }, 1 },
         { "another file with the new name", TFileTransfer::Copy, "from/a", {}, takeName,
             { { "to/a", "theirs" }, { "to/a (2)", "old" } }, 0 },
         { "another version of the file to be replaced", TFileTransfer::Copy, "from/c", {},
@@ -617,7 +555,7 @@ TEST(FileTransfer, WhatOthersChangeMeanwhileIsNeverLost)
                 ASSERT_TRUE(QFile::rename(folder.Path("from/c"), folder.Path("from/x")));
                 folder.Write("from/c", "theirs");
             },
-            { { "from/c", "theirs" }, { "from/x", "(missing)" }, { "to/x", "old" }, { "to/c", "agreed" } }, 0 },
+            { { "from/c", "theirs" }, { "from/x", "old" }, { "to/c", "agreed" } }, 1 },
         { "a rating of the photo asked about", TFileTransfer::Move, "from/c", "?",
             [](const TTestFolder& folder) {
                 TSafeFile file(folder.Path("from/c"));
@@ -709,19 +647,6 @@ TEST(FileTransfer, ALinkLeadsToTheSameFileAsBefore)
         if (QFile::exists(folder.Path("to/from/a.jpg")))
             folder.Write("to/from/a.jpg", "changed");
         EXPECT_EQ(folder.Read(link), shown);
-    }
-
-    for (const TFileTransfer::TKind kind : { TFileTransfer::Copy, TFileTransfer::Move }) {
-        const TTestFolder folder;
-        folder.Write("a.jpg", "mine");
-        folder.Write("to/a.jpg", "another picture");
-        folder.Write("from/deep/b.jpg", "inside");
-        ASSERT_TRUE(QFile::link("../../a.jpg", folder.Path("from/deep/out")));
-        ASSERT_TRUE(QFile::link("deep/b.jpg", folder.Path("from/in")));
-        EXPECT_EQ(Transfer(kind, { folder.Path("from") }, folder.Path("to")), QStringList());
-        EXPECT_EQ(folder.Read("to/from/deep/out"), "mine") << kind;
-        EXPECT_EQ(folder.Read("to/from/in"), "inside") << kind;
-        EXPECT_EQ(folder.Names("to/from/deep"), QStringList({ "b.jpg", "out" }));
     }
 }
 
