@@ -99,8 +99,13 @@ QComboBox* TPrintControls::Unit()
     return Choice(
         "UnitComboBox", { QComboBox::tr("Inches"), QComboBox::tr("Centimetres") }, IsMetric(), [this](int index) {
             IEDialogsMeasureUnit() = index == 0 ? ieduSelectableDefInches : ieduSelectableDefCm;
-            std::ranges::for_each(fLengths, ShowLength);
+            ShowLengths();
         });
+}
+
+void TPrintControls::ShowLengths()
+{
+    std::ranges::for_each(fLengths, ShowLength);
 }
 
 void TPrintControls::ShowLength(const TLength& length)

@@ -28,6 +28,7 @@ public:
     // Kept in inches, and shown in the unit of the dialogs.
     QWidget* Length(const char* name, double& inches, double largest);
     QComboBox* Unit(); // nullptr: the user has no choice
+    void ShowLengths();
 
 private:
     struct TLength

@@ -4,13 +4,13 @@
 #include "controls/commands/Messages.h"
 #include "controls/dialogs/print/PrintForm.h"
 #include "controls/dialogs/print/StillFrames.h"
+#include "controls/widgets/DialogButtons.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
-#include "imaging/io/printing/PrintCanvas.h"
-#include "imaging/io/printing/Printer.h"
-#include "platform/Module.h"
+#include "imaging/io/printing/PrintJob.h"
 
+#include <QBoxLayout>
 #include <QMessageBox>
 
 #include <future>
@@ -24,23 +24,28 @@ template <class THub> bool PrintBeside(QWidget* window, THub& hub, const std::fu
     constexpr std::chrono::milliseconds LookAgain(30);
     std::atomic<int> reached = 0;
     hub.OnProgress = [&](int percent) { reached = std::min(percent, 99); }; // the last page takes its time
-    bool isStopped = false;
-    const bool isPrinted = WaitWithProgress(window, QMessageBox::tr("Printing..."), [&](TWorker& worker) {
-        std::future<void> printing = std::async(print);
+    std::atomic<bool> isStopped = false;
+    bool isPrinted = false;
+    const auto printAll = [&] {
+        TIEPrintJob job;
+        print();
+        isPrinted = !hub.Aborting() && job.Finish([&] { return isStopped.load(); });
+    };
+    const bool hasEnded = WaitWithProgress(window, QMessageBox::tr("Printing..."), [&](TWorker& worker) {
+        std::future<void> printing = std::async(printAll);
         while (printing.wait_for(LookAgain) == std::future_status::timeout) {
             if (reached > 0)
                 worker.Report(reached);
-            if (worker.Stopped())
+            isStopped = worker.Stopped();
+            if (isStopped)
                 hub.Abort();
         }
         printing.get();
-        isStopped = hub.Aborting();
     });
-    if (isStopped)
+    if (!isPrinted && (isStopped || hasEnded))
         ShowInformation(window, QMessageBox::tr("Print"),
-            IEPrinter().OutputFile().isEmpty()
-                ? QMessageBox::tr("Printing was stopped. What the printer has received by now may still come out.")
-                : QMessageBox::tr("Printing was stopped, and the file was not written."));
+            IEPrinter().Queue.isEmpty() ? QMessageBox::tr("Printing was stopped, and the file was not written.")
+                                        : QMessageBox::tr("Printing was stopped, and the printer prints nothing."));
     return isPrinted;
 }
 
@@ -53,7 +58,7 @@ public:
 
     QImage Preview(const TPrintChoice& choice, int, QSize largest) override
     {
-        return IEPreviewPage(IEPrinter().Device(), largest, choice.Page.Margins,
+        return IEPreviewPage(IEPrinter().Layout, largest, choice.Page.Margins,
             [&](const TIEPrintCanvas& canvas) { fIO.PrintImage(&canvas, choice.Page, choice.Image); });
     }
     bool Print(QWidget* window, const TPrintChoice& choice) override
@@ -95,7 +100,7 @@ public:
         if (choice.AsSheets)
             return fIO.PreviewPrintImages(largest, nullptr, choice.Page, choice.Sheet, pageNo);
         const int frame = fIO.FramesToPrint(IndexOf(choice)).at(size_t(pageNo));
-        return IEPreviewPage(IEPrinter().Device(), largest, choice.Page.Margins,
+        return IEPreviewPage(IEPrinter().Layout, largest, choice.Page.Margins,
             [&](const TIEPrintCanvas& canvas) { fIO.PrintImage(frame, &canvas, choice.Page, choice.Image, pageNo); });
     }
 
@@ -122,53 +127,32 @@ private:
     TZidarUdMIO& fIO;
 };
 
-// The system that knows the printers may run on a computer that is off. False: the user waits no longer.
-bool WaitForPrinters(QWidget* window)
+// What was set goes back when the user cancels.
+bool Ask(QDialog& dialog, const TIEPrinter& before)
 {
-    constexpr std::chrono::milliseconds Moment(300), LookAgain(50);
-    static const auto& loading = // never taken down, which would wait for it
-        *new std::shared_future<void>(std::async([] { LoadModule<TIEPrinter>(); }));
-    const auto wait = [&](TWorker& worker) {
-        while (!worker.Stopped() && loading.wait_for(LookAgain) == std::future_status::timeout) { }
-    };
-    return loading.wait_for(Moment) != std::future_status::timeout
-        || WaitWithProgress(window, QMessageBox::tr("Looking for printers"), wait);
-}
-
-// A PDF file counts as a printer, so there is none only where the system can't print at all.
-bool CheckPrinter(QWidget* window)
-{
-    if (!WaitForPrinters(window))
-        return false;
-    const TModule<TIEPrinter>& printer = LoadModule<TIEPrinter>();
-    if (printer)
-        return true;
-    QMessageBox box(QMessageBox::Critical, QMessageBox::tr("Print"), {}, QMessageBox::Ok, window);
-    SetMessageTexts(box,
-        QMessageBox::tr(
-            "The Print Preview could not be displayed because a printer has not been configured on this computer."),
-        { printer.Problem });
-    WaitForAnswer(box);
-    return false;
+    const bool isAccepted = WaitForAnswer(dialog) == QDialog::Accepted;
+    if (!isAccepted)
+        IEPrinter() = before;
+    return isAccepted;
 }
 
 bool Execute(QWidget* window, TPrintSubject&& subject, TIEPrintingOptions& hub, const TIEPrintDialogOptions& options)
 {
-    if (!CheckPrinter(window))
+    const auto printers = FindPrinters(window, hub.ResetPrinter);
+    if (!printers)
         return false;
-    if (hub.ResetPrinter)
-        IEPrinter().Reselect();
-    IEPrinter().SetTitle(options.TaskName);
+    const TIEPrinter before = IEPrinter();
+    IEPrinter().Title = options.TaskName;
     TPrintChoice choice = { hub.PrintPreviewParams, subject.HasFrames && options.ThumbnailPrinting };
     choice.Image.PrintAnnotations = options.PrintAnnotations;
     choice.Image.PrintLayers = options.PrintLayers;
     choice.Sheet.PrintSelected = false;
-    TPrintForm form(window, subject, choice);
+    TPrintForm form(window, *printers, subject, choice);
     if (!options.Caption.isEmpty())
         form.setWindowTitle(options.Caption);
     if (options.PreviewFont)
         form.setFont(*options.PreviewFont);
-    if (WaitForAnswer(form) != QDialog::Accepted)
+    if (!Ask(form, before))
         return false;
     hub.PrintPreviewParams = choice;
     return true;
@@ -194,5 +178,13 @@ bool DoPrintPreviewDialog(QWidget* window, TZidarUdMIO& io, const TIEPrintDialog
 
 bool DoPrinterSetupDialog(QWidget* window)
 {
-    return CheckPrinter(window) && WaitForAnswer([=] { return IEPrinter().ExecuteSetupDialog(window); });
+    const auto printers = FindPrinters(window);
+    if (!printers)
+        return false;
+    QDialog dialog(window);
+    dialog.setWindowTitle(QMessageBox::tr("Printer Setup"));
+    auto* layout = new QVBoxLayout(&dialog);
+    layout->addWidget(new TPrinterGroup(*printers, [] {}));
+    layout->addWidget(MakeDialogButtons(dialog));
+    return Ask(dialog, IEPrinter());
 }

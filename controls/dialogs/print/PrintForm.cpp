@@ -3,23 +3,26 @@
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/dialogs/print/PagePreview.h"
-#include "imaging/io/printing/Printer.h"
 
 #include <QBoxLayout>
 #include <QDialogButtonBox>
-#include <QGroupBox>
+#include <QFileDialog>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
+#include <QRegularExpressionValidator>
 #include <QSpinBox>
+#include <QTabWidget>
 
 namespace {
 
 constexpr double LargestMargin = 20, LargestSize = 39; // inches
 constexpr int MostCells = 30; // in a row or column
+constexpr int MostCopies = 999;
 
 } // namespace
 
-TPrintForm::TPrintForm(QWidget* window, TPrintSubject& subject, TPrintChoice& choice)
+TPrintForm::TPrintForm(QWidget* window, const TPrinters& printers, TPrintSubject& subject, TPrintChoice& choice)
     : QDialog(window)
     , fSubject(subject)
     , fChoice(choice)
@@ -33,24 +36,43 @@ TPrintForm::TPrintForm(QWidget* window, TPrintSubject& subject, TPrintChoice& ch
     auto* columns = new QHBoxLayout;
     whole->addLayout(columns, 1);
     columns->addWidget(fPreview, 1);
-    columns->addLayout(ColumnOf({ MakePaperGroup(), MakeMarginsGroup(), MakeHeadingGroup() }));
-    columns->addLayout(ColumnOf({ MakeFramesGroup(), MakeImageGroup(), MakeSheetGroup() }));
+    columns->addLayout(ColumnOf({ MakePrinterGroup(printers) }));
+    auto* tabs = new QTabWidget;
+    const auto add = [&](const QString& title, std::initializer_list<QWidget*> groups) {
+        auto* page = new QWidget;
+        page->setLayout(ColumnOf(groups));
+        tabs->addTab(page, title);
+    };
+    add(fSubject.HasFrames ? tr("Images") : tr("Image"), { MakeFramesGroup(), MakeImageGroup(), MakeSheetGroup() });
+    add(tr("Page"), { MakeMarginsGroup(), MakeHeadingGroup() });
+    columns->addWidget(tabs);
     whole->addLayout(MakeBottomBar());
     for (QWidget* group : { fImageGroup, fSheetGroup }) // one takes the place of the other
         group->setMinimumWidth(std::max(fImageGroup->sizeHint().width(), fSheetGroup->sizeHint().width()));
     fPrintButton->setDefault(true);
-    ShowPaper();
-    ShowChoice();
+    PrinterChanged();
     resize(940, 520);
 }
 
-QWidget* TPrintForm::MakePaperGroup()
+QWidget* TPrintForm::MakePrinterGroup(const TPrinters& printers)
 {
-    fPaperBox = fControls.Choice(
-        "PaperComboBox", {}, 0, [this](int index) { IEPrinter().Device().setPageSize(fPaperSizes[index]); });
-    fOrientationBox = fControls.Choice("OrientationComboBox", { tr("Portrait"), tr("Landscape") }, 0,
-        [](int index) { IEPrinter().Device().setPageOrientation(QPageLayout::Orientation(index)); });
-    return GroupOf(tr("Paper"), { { tr("Si&ze:"), fPaperBox }, { tr("&Orientation:"), fOrientationBox } });
+    TIEPrinter& printer = IEPrinter();
+    printer.Copies = 1; // these were for another document
+    printer.Pages = {};
+    auto* group = new TPrinterGroup(printers, [this] { PrinterChanged(); });
+    group->AddRow(tr("Copies:"), fCopiesBox = fControls.Count("Copies", printer.Copies, MostCopies));
+    if (fSubject.HasFrames) {
+        auto* pages = new QLineEdit;
+        pages->setObjectName("Pages");
+        pages->setPlaceholderText(tr("All, or 1-3, 5"));
+        pages->setValidator(new QRegularExpressionValidator(QRegularExpression("[\\d\\s,-]*"), pages));
+        connect(pages, &QLineEdit::textChanged, this, [this, &printer](const QString& text) {
+            printer.Pages = QPageRanges::fromString(text);
+            ShowChoice();
+        });
+        group->AddRow(tr("Pages:"), pages);
+    }
+    return group;
 }
 
 QWidget* TPrintForm::MakeMarginsGroup()
@@ -132,7 +154,7 @@ QLayout* TPrintForm::MakeBottomBar()
     fPageCountLabel = new QLabel(this);
 
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Cancel);
-    fPrintButton = buttons->addButton(tr("Print..."), QDialogButtonBox::AcceptRole);
+    fPrintButton = buttons->addButton(tr("Print"), QDialogButtonBox::AcceptRole);
     fPrintButton->setObjectName("PrintButton");
     fPrintButton->setIcon(QIcon::fromTheme("document-print"));
     connect(buttons, &QDialogButtonBox::accepted, this, &TPrintForm::PrintButtonClick);
@@ -147,18 +169,17 @@ QLayout* TPrintForm::MakeBottomBar()
     return bar;
 }
 
-void TPrintForm::ShowPaper()
+// Whoever takes paper that is printed to its edges wants no others.
+void TPrintForm::PrinterChanged()
 {
-    const QPageLayout layout = IEPrinter().Device().pageLayout();
-    const auto isCurrent = [&](const QPageSize& size) { return size.isEquivalentTo(layout.pageSize()); };
-    fPaperSizes = IEPrinter().PaperSizes();
-    if (std::ranges::none_of(fPaperSizes, isCurrent))
-        fPaperSizes.prepend(layout.pageSize());
-    fPaperBox->clear();
-    for (const QPageSize& size : fPaperSizes)
-        fPaperBox->addItem(size.name());
-    fPaperBox->setCurrentIndex(int(std::ranges::find_if(fPaperSizes, isCurrent) - fPaperSizes.begin()));
-    fOrientationBox->setCurrentIndex(layout.orientation());
+    const TIEPrinter& printer = IEPrinter();
+    fCopiesBox->setEnabled(!printer.Queue.isEmpty());
+    const bool isBorderless = !printer.Queue.isEmpty() && printer.Layout.minimumMargins().isNull();
+    if (std::exchange(fIsBorderless, isBorderless) != isBorderless) {
+        fMargins.fill(isBorderless ? 0 : TIOPrintPreviewParams().Page.Margins.left());
+        fControls.ShowLengths();
+    }
+    ShowChoice();
 }
 
 void TPrintForm::ShowChoice()
@@ -174,9 +195,10 @@ void TPrintForm::ShowChoice()
     fPageBox->setMaximum(std::max(pageCount, 1));
     fPageCountLabel->setText(tr("of %1").arg(pageCount));
 
-    const QPageLayout layout = IEPrinter().Device().pageLayout();
+    const QPageLayout layout = IEPrinter().Layout;
     const bool hasRoom = !(layout.paintRect(QPageLayout::Inch) - fChoice.Page.Margins).isEmpty();
-    fPrintButton->setEnabled(pageCount > 0 && hasRoom);
+    const bool hasPages = !IEPagesOf(IEPrinter().Pages, pageCount).empty();
+    fPrintButton->setEnabled(hasPages && hasRoom);
     if (fPrintButton->isEnabled())
         fPreview->Show(layout, fChoice.Page.Margins,
             [this](QSize largest) { return fSubject.Preview(fChoice, fPageBox->value() - 1, largest); });
@@ -184,21 +206,28 @@ void TPrintForm::ShowChoice()
         fPreview->ShowText(hasRoom ? tr("There is nothing to print.") : tr("The margins leave no room on this paper."));
 }
 
+bool TPrintForm::AskOutputFile()
+{
+    TIEPrinter& printer = IEPrinter();
+    QFileDialog dialog(this, windowTitle(), {}, "PDF (*.pdf)");
+    dialog.setObjectName("PdfNameDialog");
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite);
+    dialog.setDefaultSuffix("pdf");
+    dialog.selectFile(printer.OutputFile.isEmpty() ? QFileInfo(printer.Title).completeBaseName() : printer.OutputFile);
+    if (WaitForAnswer(dialog) != Accepted || !MayReplaceFiles(this, windowTitle(), dialog.selectedFiles()))
+        return false;
+    printer.OutputFile = dialog.selectedFiles().value(0);
+    return true;
+}
+
 // The form stays after a failure, for another try.
 void TPrintForm::PrintButtonClick()
 {
-    const bool isChosen = WaitForAnswer([this] { return IEPrinter().ExecutePrintDialog(this); });
-    ShowPaper();
-    ShowChoice();
-    if (!isChosen || !fPrintButton->isEnabled())
+    if (IEPrinter().Queue.isEmpty() && !AskOutputFile())
         return;
     bool isPrinted = false;
-    RunGuarded(this, windowTitle(), [&] {
-        fPreview->ShowText(tr("Printing...")); // it asks the printer for its paper
-        isPrinted = fSubject.Print(this, fChoice);
-    });
+    RunGuarded(this, windowTitle(), [&] { isPrinted = fSubject.Print(this, fChoice); });
     if (isPrinted)
         accept();
-    else
-        ShowChoice();
 }

@@ -1,12 +1,10 @@
 // The print form: the page as it will be printed, beside all that decides it.
 #pragma once
 
-#include "controls/dialogs/print/PrintControls.h"
+#include "controls/dialogs/print/PrinterGroup.h"
 #include "imaging/io/printing/PrintSettings.h"
 
-#include <QCoreApplication>
 #include <QDialog>
-#include <QPageSize>
 
 class QLabel;
 class QSpinBox;
@@ -36,28 +34,29 @@ class TPrintForm : public QDialog
     Q_DECLARE_TR_FUNCTIONS(TPrintForm)
 
 public:
-    TPrintForm(QWidget* window, TPrintSubject& subject, TPrintChoice& choice);
+    TPrintForm(QWidget* window, const TPrinters& printers, TPrintSubject& subject, TPrintChoice& choice);
 
 private:
-    QWidget* MakePaperGroup();
+    QWidget* MakePrinterGroup(const TPrinters& printers);
     QWidget* MakeMarginsGroup();
     QWidget* MakeHeadingGroup();
     QWidget* MakeFramesGroup();
     QWidget* MakeImageGroup();
     QWidget* MakeSheetGroup();
     QLayout* MakeBottomBar();
-    void ShowPaper();
+    void PrinterChanged();
+    bool AskOutputFile();
     void ShowChoice();
     void PrintButtonClick();
 
     TPrintSubject& fSubject;
     TPrintChoice& fChoice;
     std::array<double, 4> fMargins; // left, top, right, bottom
+    bool fIsBorderless = false;
     TPrintControls fControls { [this] { ShowChoice(); } };
-    QList<QPageSize> fPaperSizes;
 
     TPagePreview* fPreview;
-    QComboBox *fPaperBox = nullptr, *fOrientationBox = nullptr;
+    QWidget *fCopiesBox = nullptr, *fPagesEdit = nullptr;
     QWidget *fImageGroup = nullptr, *fSheetGroup = nullptr, *fWidthBox = nullptr, *fHeightBox = nullptr;
     QSpinBox* fPageBox = nullptr;
     QLabel* fPageCountLabel = nullptr;

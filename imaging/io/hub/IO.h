@@ -246,7 +246,7 @@ public:
 
     // ---- Printing; without a canvas on the program's printer. Places are in inches. Failures raise EIEException.
     void PrintImage(const TIEPrintCanvas* canvas, const TIEPageSettings& page = {}, const TIEImagePage& image = {},
-        int pageNo = 0, int frameIndex = 0, QImage* pixels = nullptr); // for `pixels` see IEPrintBitmap
+        int pageNo = 0, int frameIndex = 0);
     void PrintImagePos(
         const TIEPrintCanvas* canvas, const QRectF& place, double gamma = 1, bool printAnnotations = false);
     void PrintImagePosEx(const TIEBitmap& bitmap, const TIEPrintCanvas& canvas, const QRectF& place, double gamma,

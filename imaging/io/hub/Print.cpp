@@ -35,21 +35,18 @@ void TZidarUdIO::Print(const TIEPrintCanvas* canvas, const std::function<void(co
     SetProgressTask(ietPrinting);
     fAborting = false;
     const auto finish = qScopeGuard([this] { DoFinishWork(ieftAfterOther); });
-    IEPrintPages(canvas, 1, [&](const TIEPrintCanvas& target, int, bool) { return print(target), !fAborting; });
+    IEPrintPages(canvas, 1, [&](const TIEPrintCanvas& target, int) { return print(target), !fAborting; });
 }
 
-void TZidarUdIO::PrintImage(const TIEPrintCanvas* canvas, const TIEPageSettings& page, const TIEImagePage& image,
-    int pageNo, int frameIndex, QImage* pixels)
+void TZidarUdIO::PrintImage(
+    const TIEPrintCanvas* canvas, const TIEPageSettings& page, const TIEImagePage& image, int pageNo, int frameIndex)
 {
     TIEBitmap copy;
     const TIEBitmap& bitmap = BitmapToPrint(copy, image.PrintLayers, image.PrintAnnotations);
-    QImage ofAllCopies;
-    if (!canvas && !pixels)
-        pixels = &ofAllCopies;
     Print(canvas, [&](const TIEPrintCanvas& target) {
         QRectF area = target.Within(page.Margins);
         area.setTop(area.top() + 1.25 * IEPrintHeading(target, page, pageNo, frameIndex, false, *this));
-        IEPrintImageIn(target, area, bitmap, IEResolutionAfter(bitmap.Change, Params()), image, *this, pixels);
+        IEPrintImageIn(target, area, bitmap, IEResolutionAfter(bitmap.Change, Params()), image, *this);
     });
 }
 

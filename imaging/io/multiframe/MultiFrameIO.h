@@ -25,6 +25,7 @@
 class TIEContainerReader;
 class TIEFrameWriter;
 class TZidarUdIO;
+struct TIEPrinter;
 
 // What a grid of images does for the hub that is attached to it.
 class TIEIOMView : public TIEAttachable
@@ -151,7 +152,7 @@ public:
     int SheetCount(const TIESheet& sheet) const;
     void PrintImages(const TIEPrintCanvas* canvas, const TIEPageSettings& page, const TIESheet& sheet);
     QImage PreviewPrintImages(
-        QSize largest, const QPaintDevice* printer, const TIEPageSettings& page, const TIESheet& sheet, int pageNo = 0);
+        QSize largest, const TIEPrinter* printer, const TIEPageSettings& page, const TIESheet& sheet, int pageNo = 0);
     // Answers the count of pages; without a bitmap that is all.
     int PrintImagesToBitmap(
         TIEBitmap* dest, QSize size, const TIEPageSettings& page, const TIESheet& sheet, int pageNo = 0);

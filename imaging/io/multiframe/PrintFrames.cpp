@@ -11,8 +11,6 @@
 #include <QFileInfo>
 #include <QImage>
 
-#include <map>
-
 namespace {
 
 TIESheet OnPaper(TIESheet sheet)
@@ -84,13 +82,9 @@ void TZidarUdMIO::PrintImage(
     const TWork work(*this, ietPrinting);
     const std::vector<int> frames = FramesToPrint(imageIndex);
     const int count = int(frames.size());
-    std::map<int, QImage> ofCopies;
-    IEPrintPages(canvas, count, [&](const TIEPrintCanvas& target, int i, bool comesAgain) {
+    IEPrintPages(canvas, count, [&](const TIEPrintCanvas& target, int i) {
         const int index = frames[size_t(i)];
-        QImage* const pixels = comesAgain || ofCopies.contains(i) ? &ofCopies[i] : nullptr;
-        WithHubOfFrame(index, [&](TZidarUdIO& io) { io.PrintImage(&target, page, image, pageNo + i, index, pixels); });
-        if (!comesAgain)
-            ofCopies.erase(i);
+        WithHubOfFrame(index, [&](TZidarUdIO& io) { io.PrintImage(&target, page, image, pageNo + i, index); });
         Report(i + 1, count, 0);
         return !fAborting;
     });
@@ -138,17 +132,17 @@ void TZidarUdMIO::LayOutSheet(
 void TZidarUdMIO::PrintImages(const TIEPrintCanvas* canvas, const TIEPageSettings& page, const TIESheet& sheet)
 {
     const TWork work(*this, ietPrinting);
-    IEPrintPages(canvas, SheetCount(sheet), [&](const TIEPrintCanvas& target, int pageNo, bool) {
+    IEPrintPages(canvas, SheetCount(sheet), [&](const TIEPrintCanvas& target, int pageNo) {
         LayOutSheet(target, page, OnPaper(sheet), pageNo, true);
         return !fAborting;
     });
 }
 
 QImage TZidarUdMIO::PreviewPrintImages(
-    QSize largest, const QPaintDevice* printer, const TIEPageSettings& page, const TIESheet& sheet, int pageNo)
+    QSize largest, const TIEPrinter* printer, const TIEPageSettings& page, const TIESheet& sheet, int pageNo)
 {
     const TWork work(*this, ietPrinting);
-    return IEPreviewPage(printer ? *printer : IEPrinter().Device(), largest, page.Margins,
+    return IEPreviewPage((printer ? *printer : IEPrinter()).Layout, largest, page.Margins,
         [&](const TIEPrintCanvas& canvas) { LayOutSheet(canvas, page, OnPaper(sheet), pageNo, true); });
 }
 

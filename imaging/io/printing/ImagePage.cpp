@@ -25,7 +25,7 @@ QSizeF PrintedSize(const TIEImagePage& page, QSizeF normal, QSizeF room, QSizeF 
 } // namespace
 
 void IEPrintImageIn(const TIEPrintCanvas& canvas, QRectF area, const TIEBitmap& bitmap, QSize dpi,
-    const TIEImagePage& page, const TIEPrintingOptions& options, QImage* pixels)
+    const TIEImagePage& page, const TIEPrintingOptions& options)
 {
     if (area.isEmpty() || bitmap.IsEmpty())
         return;
@@ -52,6 +52,6 @@ void IEPrintImageIn(const TIEPrintCanvas& canvas, QRectF area, const TIEBitmap& 
         painter.rotate(-90);
     }
     IEPrintBitmap(painter, bitmap, { QPointF(), turns ? size.transposed() : size }, page.GammaCorrection,
-        options.PrintingFilterOnSubsampling, pixels);
+        options.PrintingFilterOnSubsampling);
     painter.restore();
 }

@@ -3,7 +3,6 @@
 
 #include "imaging/io/printing/PrintCanvas.h"
 
-// `dpi` is the image's resolution, `area` what the margins and the heading leave. Nothing is drawn outside of it. For
-// `pixels` see IEPrintBitmap.
+// `dpi` is the image's resolution, `area` what the margins and the heading leave. Nothing is drawn outside of it.
 void IEPrintImageIn(const TIEPrintCanvas& canvas, QRectF area, const TIEBitmap& bitmap, QSize dpi,
-    const TIEImagePage& page, const TIEPrintingOptions& options, QImage* pixels = nullptr);
+    const TIEImagePage& page, const TIEPrintingOptions& options);

@@ -8,8 +8,8 @@
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "imaging/processing/resample/Resample.h"
 #include "imaging/processing/tone/Levels.h"
-#include "platform/Streams.h"
 
+#include <QPageLayout>
 #include <QPagedPaintDevice>
 #include <QPainter>
 
@@ -44,20 +44,6 @@ QImage PrintedPixels(const TIEBitmap& bitmap, QSizeF room, double gamma, TResamp
         image = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     IECheckMemory(!image.isNull());
     return image;
-}
-
-QImage InFile(const QImage& image)
-{
-    auto file = std::make_unique<TIETemporaryFileStream>(IEGlobalSettings().TemporaryFolder);
-    const auto* const pixels = reinterpret_cast<const char*>(image.constBits());
-    const qint64 size = image.sizeInBytes();
-    uchar* const bytes = file->write(pixels, size) == size && file->flush() ? file->map(0, size) : nullptr;
-    if (!bytes)
-        return image;
-    const auto close = [](void* mapped) { delete static_cast<TIETemporaryFileStream*>(mapped); };
-    QImage result(bytes, image.width(), image.height(), image.bytesPerLine(), image.format(), close, file.release());
-    result.setColorTable(image.colorTable());
-    return result;
 }
 
 } // namespace
@@ -115,21 +101,13 @@ int IEPrintHeading(const TIEPrintCanvas& canvas, const TIEPageSettings& page, in
     return text.TextHeight(heading);
 }
 
-void IEPrintBitmap(
-    QPainter& painter, const TIEBitmap& bitmap, const QRectF& box, double gamma, TResampleFilter filter, QImage* pixels)
+void IEPrintBitmap(QPainter& painter, const TIEBitmap& bitmap, const QRectF& box, double gamma, TResampleFilter filter)
 {
     if (box.isEmpty() || bitmap.IsEmpty())
         return;
-    QImage own;
-    QImage& image = pixels ? *pixels : own;
-    if (image.isNull()) {
-        image = PrintedPixels(bitmap, box.size(), gamma, filter);
-        if (pixels)
-            image = InFile(image);
-    }
     painter.save();
     painter.setRenderHints(QPainter::SmoothPixmapTransform | QPainter::LosslessImageRendering);
-    painter.drawImage(box, image);
+    painter.drawImage(box, PrintedPixels(bitmap, box.size(), gamma, filter));
     painter.restore();
 }
 
@@ -140,12 +118,12 @@ QRectF IEFittedInto(QSizeF size, const QRectF& box)
     return fitted;
 }
 
-QImage IEPreviewPage(const QPaintDevice& printer, QSize largest, const QMarginsF& margins,
+QImage IEPreviewPage(const QPageLayout& layout, QSize largest, const QMarginsF& margins,
     const std::function<void(const TIEPrintCanvas&)>& print)
 {
     constexpr int Spare = 5;
     constexpr TColor Silver = 0xC0C0C0;
-    const QSizeF paper = QSize(printer.width(), printer.height()).expandedTo({ 1, 1 });
+    const QSizeF paper = layout.paintRectPixels(PrinterResolution).size().expandedTo({ 1, 1 });
     const double factor =
         std::min((largest.width() - Spare) / paper.width(), (largest.height() - Spare) / paper.height());
     const auto reduced = [=](double length) { return std::max(IETrunc(length * factor), 1); };
@@ -154,8 +132,8 @@ QImage IEPreviewPage(const QPaintDevice& printer, QSize largest, const QMarginsF
     image.fill(Qt::white);
 
     QPainter painter(&image);
-    const double dpiX = reduced(printer.logicalDpiX()), dpiY = reduced(printer.logicalDpiY());
-    const TIEPrintCanvas canvas = { painter, image.size(), dpiX, dpiY, dpiY / ScreenDpi };
+    const double dpi = reduced(PrinterResolution);
+    const TIEPrintCanvas canvas = { painter, image.size(), dpi, dpi, dpi / ScreenDpi };
     print(canvas);
     if (const QRectF area = canvas.Within(margins); !area.isEmpty()) {
         painter.setPen(QPen(IEQColor(Silver), 1, Qt::DotLine));

@@ -3,7 +3,7 @@
 
 #include "imaging/io/printing/PrintSettings.h"
 
-class QPaintDevice;
+class QPageLayout;
 class QPainter;
 class TIECanvas;
 
@@ -27,12 +27,12 @@ QString IEShortenText(const TIECanvas& canvas, const QString& text, double width
 int IEPrintHeading(const TIEPrintCanvas& canvas, const TIEPageSettings& page, int pageNo, int index, bool isSheet,
     const TIEPrintingOptions& options, TIEMTruncSide side = iemtsLeft);
 
-// Reduced with the filter where the device has fewer pixels than the bitmap. Copies of a page share `pixels`, which the
-// first one makes: a PDF file then holds them once. They lie in a temporary file, since there may be many pages.
-void IEPrintBitmap(QPainter& painter, const TIEBitmap& bitmap, const QRectF& box, double gamma, TResampleFilter filter,
-    QImage* pixels = nullptr);
+// Reduced with the filter where the device has fewer pixels than the bitmap.
+void IEPrintBitmap(QPainter& painter, const TIEBitmap& bitmap, const QRectF& box, double gamma, TResampleFilter filter);
 QRectF IEFittedInto(QSizeF size, const QRectF& box); // in its middle
 
-// The printer's page, reduced to a little less than `largest`, with what `print` draws and its margins dotted.
-QImage IEPreviewPage(const QPaintDevice& printer, QSize largest, const QMarginsF& margins,
+constexpr int PrinterResolution = 600; // dots an inch
+
+// The page, reduced to a little less than `largest`, with what `print` draws and its margins dotted.
+QImage IEPreviewPage(const QPageLayout& layout, QSize largest, const QMarginsF& margins,
     const std::function<void(const TIEPrintCanvas&)>& print);

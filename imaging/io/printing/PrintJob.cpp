@@ -1,15 +1,11 @@
 #include "imaging/io/printing/PrintJob.h"
 
 #include "imaging/bitmap/Exception.h"
-#include "imaging/io/printing/Printer.h"
 #include "platform/Module.h"
 #include "platform/SafeFile.h"
-#include "platform/Streams.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
-
-#include <numeric>
 
 namespace {
 
@@ -18,79 +14,59 @@ thread_local TIEPrintJob* JobOfThisThread = nullptr; // which other threads don'
 
 } // namespace
 
-TIEPrinter& IEPrinter()
-{
-    const TModule<TIEPrinter>& module = LoadModule<TIEPrinter>();
-    if (!module)
-        throw EIEException(module.Problem.toStdString());
-    return *module.Instance;
-}
-
-TIEPrintJob::TPrinterTurn::TPrinterTurn()
+TIEPrintJob::TPrinterTurn::TPrinterTurn(TIEPrintJob& job)
 {
     if (IsBusy.exchange(true))
         throw EIEException("The printer is busy.");
+    JobOfThisThread = &job;
 }
 
 TIEPrintJob::TPrinterTurn::~TPrinterTurn()
 {
+    JobOfThisThread = nullptr;
     IsBusy = false;
 }
 
 TIEPrintJob::TIEPrintJob()
-    : fPrinter(IEPrinter())
-    , fOutputFile(fPrinter.OutputFile())
+    : fTurn(*this)
+    , fPrinter(IEPrinter())
 {
-    if (fOutputFile.isEmpty() && fPrinter.Name().isEmpty())
+    if (fPrinter.OutputFile.isEmpty() && fPrinter.Queue.isEmpty())
         throw EIEException("Neither a printer nor a file has been chosen.");
-    if (fPrinter.Title().isEmpty())
-        fPrinter.SetTitle(QFileInfo(QCoreApplication::applicationFilePath()).completeBaseName());
-    if (!fOutputFile.isEmpty()) {
-        fSpool = std::make_unique<TIETemporaryFileStream>();
-        if (!fSpool->isOpen())
-            throw EIEException("A temporary file can't be written: " + fSpool->errorString().toStdString());
-        fPrinter.SetOutputFile(fSpool->fileName());
-        fPrinter.SetTitle(QFileInfo(fOutputFile).completeBaseName()); // the picture's own name may be somebody's
-    }
-    if (!fPainter.begin(&fPrinter.Device())) {
-        if (fSpool)
-            fPrinter.SetOutputFile(fOutputFile);
-        throw EIEException("The printer doesn't take the document.");
-    }
-    JobOfThisThread = this;
+    if (fPrinter.Title.isEmpty())
+        fPrinter.Title = QFileInfo(QCoreApplication::applicationFilePath()).completeBaseName();
+    if (!fSpool.isOpen())
+        throw EIEException("A temporary file can't be written: " + fSpool.errorString().toStdString());
+    fPages.setResolution(PrinterResolution);
+    fPages.setPageLayout(fPrinter.Layout);
+    if (fPrinter.Queue.isEmpty()) // the picture's own name may be somebody's
+        fPages.setTitle(QFileInfo(fPrinter.OutputFile).completeBaseName());
+    if (!fPainter.begin(&fPages))
+        throw EIEException("The document can't be begun.");
 }
 
-TIEPrintJob::~TIEPrintJob()
+bool TIEPrintJob::Finish(const std::function<bool()>& isStopped)
 {
-    JobOfThisThread = nullptr;
-    if (fPainter.isActive()) {
-        fPrinter.Cancel();
-        fPainter.end();
-    }
-    if (fSpool)
-        fPrinter.SetOutputFile(fOutputFile);
-}
-
-void TIEPrintJob::Finish()
-{
-    if (!fPainter.end() || fPrinter.HasFailed())
-        throw EIEException("The printer has reported an error.");
-    if (fSpool)
+    if (!fPainter.end() || !fSpool.Flush())
+        throw EIEException("The document could not be written completely: " + fSpool.errorString().toStdString());
+    if (fPrinter.Queue.isEmpty()) {
         SaveOutput();
+        return true;
+    }
+    const TModule<TIEPrintQueues>& queues = LoadModule<TIEPrintQueues>();
+    QString problem = queues.Problem;
+    const bool isPrinted = queues && queues->Print(fPrinter, fSpool.fileName(), isStopped, problem);
+    if (!problem.isEmpty())
+        throw EIEException(problem.toStdString());
+    return isPrinted;
 }
 
 void TIEPrintJob::SaveOutput()
 {
-    const qint64 size = QFileInfo(fSpool->fileName()).size();
-    const uchar* const bytes = fSpool->map(0, size);
-    const QByteArrayView document(bytes, bytes ? size : 0);
-    if (!document.trimmed().endsWith("%%EOF")) { // the printer says nothing of a full disk, but the next write does
-        const bool isFull = !fSpool->seek(size) || fSpool->write(QByteArray(1 << 16, ' ')) < 0;
-        const std::string reason = isFull ? ": " + fSpool->errorString().toStdString() : ".";
-        throw EIEException("The document could not be written completely" + reason);
-    }
-    if (QString error; !IEReplaceFile(fOutputFile, document, &error))
-        throw EIEException(error.toStdString());
+    const qint64 size = fSpool.size();
+    const uchar* const bytes = fSpool.map(0, size);
+    if (QString error; !bytes || !IEReplaceFile(fPrinter.OutputFile, { bytes, size }, &error))
+        throw EIEException((bytes ? error : fSpool.errorString()).toStdString());
 }
 
 void IEPrintOn(const TIEPrintCanvas* canvas, const std::function<bool(const TIEPrintCanvas&)>& print)
@@ -104,20 +80,15 @@ void IEPrintOn(const TIEPrintCanvas* canvas, const std::function<bool(const TIEP
         job.Finish();
 }
 
-void IEPrintPages(const TIEPrintCanvas* canvas, int count, const TIEPrintOnePage& print)
+void IEPrintPages(
+    const TIEPrintCanvas* canvas, int count, const std::function<bool(const TIEPrintCanvas&, int page)>& print)
 {
-    std::vector<int> pages(size_t(std::max(count, 0)));
-    std::iota(pages.begin(), pages.end(), 0);
-    if (!canvas && !JobOfThisThread && count > 0)
-        pages = IEPrinter().PagesToPrint(count);
+    const std::vector<int> pages = canvas ? IEPagesOf({}, count) : IEPagesOf(IEPrinter().Pages, count);
     if (pages.empty() && count > 0)
         throw EIEException("The document has none of the pages that were chosen.");
-    std::vector<int> copiesLeft(size_t(std::max(count, 0)));
-    for (const int page : pages)
-        ++copiesLeft[size_t(page)];
     IEPrintOn(canvas, [&](const TIEPrintCanvas& target) {
         for (size_t i = 0; i < pages.size() && (i == 0 || target.NewPage()); ++i)
-            if (!print(target, pages[i], --copiesLeft[size_t(pages[i])] > 0))
+            if (!print(target, pages[i]))
                 return false;
         return !pages.empty();
     });

@@ -2,34 +2,34 @@
 #pragma once
 
 #include "imaging/io/printing/PrintCanvas.h"
+#include "imaging/io/printing/Printer.h"
+#include "platform/Streams.h"
 
 #include <QPainter>
-
-class QTemporaryFile;
-class TIEPrinter;
+#include <QPdfWriter>
 
 class TIEPrintJob
 {
 public:
-    TIEPrintJob(); // titled with the program's name, unless the printer has a title
-    ~TIEPrintJob(); // without Finish a file stays as it was; a print queue may still get the pages so far
+    TIEPrintJob();
 
     TIEPrintCanvas Canvas() { return TIEPrintCanvas::Of(fPainter); }
-    void Finish();
+    // Until then nothing is printed. False: stopped.
+    bool Finish(const std::function<bool()>& isStopped = [] { return false; });
 
 private:
     struct TPrinterTurn // at the printer; refused while another job runs
     {
-        TPrinterTurn();
+        explicit TPrinterTurn(TIEPrintJob& job);
         ~TPrinterTurn();
     };
 
     void SaveOutput();
 
-    const TPrinterTurn fTurn; // before all else, which belongs to the other job until then
-    TIEPrinter& fPrinter;
-    const QString fOutputFile;
-    std::unique_ptr<QTemporaryFile> fSpool; // takes the place of the file until all is there
+    const TPrinterTurn fTurn;
+    TIEPrinter fPrinter; // as it was set at the start
+    TIETemporaryFileStream fSpool;
+    QPdfWriter fPages { &fSpool };
     QPainter fPainter;
 };
 
@@ -37,7 +37,6 @@ private:
 // dropped when `print` answers false.
 void IEPrintOn(const TIEPrintCanvas* canvas, const std::function<bool(const TIEPrintCanvas&)>& print);
 
-// The same for a document of `count` pages, from 0. A job of its own prints what the user chose: a range, or some pages
-// more than once.
-using TIEPrintOnePage = std::function<bool(const TIEPrintCanvas&, int page, bool comesAgain)>;
-void IEPrintPages(const TIEPrintCanvas* canvas, int count, const TIEPrintOnePage& print);
+// The same for a document of `count` pages, from 0. Without a canvas, those are printed that the user chose.
+void IEPrintPages(
+    const TIEPrintCanvas* canvas, int count, const std::function<bool(const TIEPrintCanvas&, int page)>& print);

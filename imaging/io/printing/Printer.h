@@ -1,37 +1,64 @@
-// The program's printer. The library behind it is loaded when it is first asked for.
+// What documents are printed on: the program's printer with what is set there, and the system's queues behind it.
 #pragma once
 
-#include <QPageSize>
-#include <QPagedPaintDevice>
+#include <QMap>
+#include <QPageLayout>
+#include <QPageRanges>
+#include <QStringList>
 
-class QWidget;
+#include <functional>
 
-class TIEPrinter
+struct TIEPaper
+{
+    QString Name;
+    QPageLayout Layout; // upright; what it paints is what the printer can reach
+    QString Media = {}; // as the queue knows it
+};
+std::vector<TIEPaper> IEPapersOfFiles(); // the usual one first
+
+struct TIEPrinter
+{
+    QString Queue = {}; // none: a PDF file
+    QString OutputFile = {};
+    QString Title = {}; // of the document; none: the program's name
+    TIEPaper Paper = IEPapersOfFiles().front();
+    QPageLayout Layout = Paper.Layout; // turned as it was chosen
+    QMap<QString, QString> Settings = {}; // those of the queue that were chosen
+    int Copies = 1; // on paper
+    QPageRanges Pages = {}; // none: all
+
+    void SetPaper(const TIEPaper& paper, QPageLayout::Orientation orientation);
+};
+
+std::vector<int> IEPagesOf(const QPageRanges& ranges, int count); // from 0
+
+TIEPrinter& IEPrinter(); // nobody changes it while a job runs
+
+// A setting that a printer has beside its paper, as its tray.
+struct TIEPrinterSetting
+{
+    QString Name, Text;
+    QStringList Values, Texts = {};
+    QString Default = {}; // may be none of them
+};
+
+struct TIEPrinterAbilities
+{
+    std::vector<TIEPaper> Papers; // the usual one first
+    std::vector<TIEPrinterSetting> Settings = {};
+};
+
+// They may be on another computer, so each of these can take its time, and may run on any thread.
+class TIEPrintQueues
 {
 public:
     static constexpr const char* ModuleName = "printer";
     static constexpr const char* ModulePurpose = "Printing";
-    virtual ~TIEPrinter() = default;
+    virtual ~TIEPrintQueues() = default;
 
-    virtual QPagedPaintDevice& Device() = 0; // its size is that of the printable area
-    virtual QString Name() const = 0; // empty while it prints into a file
-    virtual QList<QPageSize> PaperSizes() const = 0;
-    virtual QString Title() const = 0;
-    virtual void SetTitle(const QString& title) = 0;
-    virtual QString OutputFile() const = 0; // a PDF file; empty: none
-    virtual void SetOutputFile(const QString& path) = 0;
-
-    virtual void Reselect() = 0; // the default printer takes the place of one that has gone; the settings stay
-    virtual void Cancel() = 0; // the running job, where the system can
-    virtual bool HasFailed() const = 0;
-
-    // Those of a document with `count` pages that were asked for in the dialog, from 0, in their order. A page is there
-    // once for each copy, unless the system makes the copies.
-    virtual std::vector<int> PagesToPrint(int count) const = 0;
-
-    // The system's dialogs. False: cancelled.
-    virtual bool ExecuteSetupDialog(QWidget* parent) = 0;
-    virtual bool ExecutePrintDialog(QWidget* parent) = 0;
+    virtual QStringList Names() = 0; // the usual one first
+    virtual TIEPrinterAbilities AbilitiesOf(const QString& queue) = 0;
+    // Hands a PDF document over. False: stopped, unless there is a problem.
+    virtual bool Print(
+        const TIEPrinter& printer, const QString& path, const std::function<bool()>& isStopped, QString& problem) = 0;
 };
-
-TIEPrinter& IEPrinter(); // raises EIEException where there is none

@@ -15,7 +15,7 @@ class PrintDialogs : public testing::Test
 protected:
     PrintDialogs()
     {
-        IEPrinter().SetOutputFile(Path);
+        IEPrinter() = { .OutputFile = Path };
         IEDialogsMeasureUnit() = ieduSelectableDefCm;
     }
 
@@ -33,13 +33,10 @@ protected:
         Find<QComboBox>(name).setCurrentIndex(index);
         Q_EMIT Find<QComboBox>(name).activated(index);
     }
-    void Print(const std::function<void(QDialog&)>& choose = [](QDialog&) {})
+    void Print()
     {
-        QTimer::singleShot(0, [choose] {
-            auto* const system = qobject_cast<QDialog*>(QApplication::activeModalWidget());
-            choose(*system);
-            system->accept();
-        });
+        QFile::remove(Path);
+        QTimer::singleShot(0, [] { qobject_cast<QDialog*>(QApplication::activeModalWidget())->accept(); });
         Find<QPushButton>("PrintButton").click();
     }
 
@@ -96,7 +93,7 @@ TEST_F(PrintDialogs, PrintSheetsWithTheGridsCaptions)
     EXPECT_EQ(CheckedPageCount(Path), 1);
 }
 
-TEST_F(PrintDialogs, PrintTheChosenPagesAsOftenAsAsked)
+TEST_F(PrintDialogs, PrintTheChosenPages)
 {
     if (!HasPdfTools())
         GTEST_SKIP() << "needs qpdf and pdftotext";
@@ -105,20 +102,17 @@ TEST_F(PrintDialogs, PrintTheChosenPagesAsOftenAsAsked)
         grid.AppendImage(NoisyPicture(30, 20));
     InForm([&] {
         Find<QLineEdit>("Heading").setText("p###");
-        Print([](QDialog& system) {
-            system.findChild<QRadioButton*>("printRange")->setChecked(true);
-            system.findChild<QSpinBox*>("from")->setValue(2);
-            system.findChild<QSpinBox*>("to")->setValue(3);
-            system.findChild<QSpinBox*>("copies")->setValue(2);
-            system.findChild<QCheckBox*>("collate")->setChecked(true);
-        });
+        Find<QLineEdit>("Pages").setText("5-7");
+        EXPECT_FALSE(Find<QPushButton>("PrintButton").isEnabled());
+        Find<QLineEdit>("Pages").setText("2, 4");
+        Print();
     });
     ASSERT_TRUE(DoPrintPreviewDialog(nullptr, grid.MIO()));
-    EXPECT_EQ(OutputOf("pdftotext", { Path, "-" }).simplified().toStdString(), "p Page 2 p Page 3 p Page 2 p Page 3");
+    EXPECT_EQ(OutputOf("pdftotext", { Path, "-" }).simplified().toStdString(), "p Page 2 p Page 4");
 
     TZidarUdIO io;
     *io.IEBitmap() = NoisyPicture(60, 40);
-    InForm([&] { Print(); }); // neither the range nor the copies are remembered
+    InForm([&] { Print(); }); // the pages aren't remembered
     ASSERT_TRUE(DoPrintPreviewDialog(nullptr, io));
     EXPECT_EQ(CheckedPageCount(Path), 1);
 }
@@ -147,6 +141,6 @@ TEST_F(PrintDialogs, WaitUntilAStoppedDocumentHasEnded)
     EXPECT_FALSE(DoPrintPreviewDialog(nullptr, grid.MIO()));
     EXPECT_TRUE(hasStayed);
     EXPECT_EQ(messages.Texts.join('|'), "Printing was stopped, and the file was not written.");
-    EXPECT_EQ(IEPrinter().OutputFile(), Path);
+    EXPECT_EQ(IEPrinter().OutputFile, Path);
     EXPECT_FALSE(QFile::exists(Path));
 }

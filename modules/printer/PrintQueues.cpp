@@ -1,0 +1,288 @@
+#include "imaging/io/printing/Printer.h"
+#include "platform/Module.h"
+
+#include <QFile>
+#include <QLocale>
+#include <QObject>
+#include <QSizeF>
+
+#include <algorithm>
+#include <cups/cups.h>
+#include <span>
+
+namespace {
+
+// A queue, and what it can do.
+class TQueue
+{
+public:
+    explicit TQueue(const QString& name)
+        : fDest(cupsGetNamedDest(CUPS_HTTP_DEFAULT, name.section('/', 0, 0).toUtf8(),
+            name.contains('/') ? name.section('/', 1).toUtf8().constData() : nullptr))
+        , fInfo(fDest ? cupsCopyDestInfo(CUPS_HTTP_DEFAULT, fDest) : nullptr)
+    { }
+    ~TQueue()
+    {
+        cupsFreeDestInfo(fInfo);
+        cupsFreeDests(fDest ? 1 : 0, fDest);
+    }
+    TQueue(const TQueue&) = delete;
+    TQueue& operator=(const TQueue&) = delete;
+
+    explicit operator bool() const { return fInfo != nullptr; }
+
+    // With the queue between the connection and the further arguments, as most functions of the library want it
+    template <typename TFunction, typename... TArguments> auto Ask(TFunction function, TArguments... arguments) const
+    {
+        return function(CUPS_HTTP_DEFAULT, fDest, fInfo, arguments...);
+    }
+
+    // What this person or the system has set for all jobs
+    const char* Preset(const char* name) const { return cupsGetOption(name, fDest->num_options, fDest->options); }
+    cups_dest_t* Dest() const { return fDest; }
+
+private:
+    cups_dest_t* const fDest;
+    cups_dinfo_t* const fInfo;
+};
+
+// ---- Paper
+
+QSizeF MillimetresOf(const cups_size_t& size)
+{
+    return QSizeF(size.width, size.length) / 100;
+}
+
+bool IsBorderless(const cups_size_t& size)
+{
+    return !size.left && !size.top && !size.right && !size.bottom;
+}
+
+// The usual name, or its size: what is cut by inches is called after whole centimetres where those are used.
+QString NameOf(const cups_size_t& size, const QPageSize& page)
+{
+    const bool isByInches = QByteArrayView(size.media).contains("in");
+    const bool isMetric = QLocale().measurementSystem() == QLocale::MetricSystem;
+    const auto product = [](QSizeF sides, const QString& unit) {
+        return QStringLiteral("%1 × %2 %3").arg(sides.width()).arg(sides.height()).arg(unit);
+    };
+    const QString name = page.id() != QPageSize::Custom ? page.name()
+        : !isByInches                                   ? product(MillimetresOf(size), "mm")
+        : isMetric                                      ? product((MillimetresOf(size) / 10).toSize(), "cm")
+                                                        : product(MillimetresOf(size) / 25.4, "in");
+    return IsBorderless(size) ? QObject::tr("%1, borderless").arg(name) : name;
+}
+
+TIEPaper PaperOf(const cups_size_t& size)
+{
+    const QPageSize page(MillimetresOf(size), QPageSize::Millimeter, {}, QPageSize::FuzzyMatch);
+    const QMarginsF margins = QMarginsF(size.left, size.top, size.right, size.bottom) / 100;
+    const QString media = QString::asprintf("media-size={x-dimension=%d y-dimension=%d} media-left-margin=%d "
+                                            "media-right-margin=%d media-top-margin=%d media-bottom-margin=%d",
+        size.width, size.length, size.left, size.right, size.top, size.bottom); // the margins tell a borderless one
+    return { NameOf(size, page), { page, QPageLayout::Portrait, margins, QPageLayout::Millimeter, margins }, media };
+}
+
+int Number(ipp_t* collection, const char* name)
+{
+    return ippGetInteger(ippFindAttribute(collection, name, IPP_TAG_ZERO), 0);
+}
+
+QString UsualPaper(const TQueue& queue)
+{
+    cups_size_t size = {};
+    const char* const preset = queue.Preset("media");
+    if (preset && queue.Ask(cupsGetDestMediaByName, preset, unsigned(CUPS_MEDIA_FLAGS_DEFAULT), &size))
+        return PaperOf(size).Name;
+    ipp_t* const usual = ippGetCollection(queue.Ask(cupsFindDestDefault, "media-col"), 0);
+    ipp_t* const sides = ippGetCollection(ippFindAttribute(usual, "media-size", IPP_TAG_BEGIN_COLLECTION), 0);
+    size.width = Number(sides, "x-dimension");
+    size.length = Number(sides, "y-dimension");
+    size.left = Number(usual, "media-left-margin");
+    size.right = Number(usual, "media-right-margin");
+    size.top = Number(usual, "media-top-margin");
+    size.bottom = Number(usual, "media-bottom-margin");
+    return PaperOf(size).Name;
+}
+
+std::vector<TIEPaper> PapersOf(const TQueue& queue)
+{
+    std::vector<TIEPaper> papers;
+    const auto named = [&](const QString& name) { return std::ranges::find(papers, name, &TIEPaper::Name); };
+    for (const unsigned kind : { CUPS_MEDIA_FLAGS_DEFAULT, CUPS_MEDIA_FLAGS_DUPLEX, CUPS_MEDIA_FLAGS_BORDERLESS })
+        for (int i = 0; i < queue.Ask(cupsGetDestMediaCount, kind); ++i)
+            if (cups_size_t size; queue.Ask(cupsGetDestMediaByIndex, i, kind, &size))
+                if (const TIEPaper paper = PaperOf(size); named(paper.Name) == papers.end())
+                    papers.push_back(paper);
+    if (const auto usual = named(UsualPaper(queue)); usual != papers.end())
+        std::rotate(papers.begin(), usual, usual + 1);
+    return papers;
+}
+
+// ---- Further settings
+
+struct TSetting
+{
+    const char* Name;
+    const char* Text;
+    std::vector<std::pair<const char*, const char*>> Values; // others are called as the queue calls them
+};
+
+const std::vector<TSetting>& Settings()
+{
+    static const std::vector<TSetting> settings = {
+        { "print-color-mode", QT_TR_NOOP("Ink:"), { { "monochrome", QT_TR_NOOP("Gray") } } },
+        { "print-quality", QT_TR_NOOP("Quality:"),
+            { { "3", QT_TR_NOOP("Draft") }, { "4", QT_TR_NOOP("Normal") }, { "5", QT_TR_NOOP("High") } } },
+        { "media-type", QT_TR_NOOP("Paper type:"), { { "stationery", QT_TR_NOOP("Plain paper") } } },
+        { "media-source", QT_TR_NOOP("Tray:"), { { "auto", QT_TR_NOOP("Automatic") } } },
+        { "sides", QT_TR_NOOP("Sides:"),
+            { { "one-sided", QT_TR_NOOP("One") }, { "two-sided-long-edge", QT_TR_NOOP("Both, as in a book") },
+                { "two-sided-short-edge", QT_TR_NOOP("Both, as in a calendar") } } },
+    };
+    return settings;
+}
+
+QStringList ValuesOf(ipp_attribute_t* attribute)
+{
+    QStringList values;
+    for (int i = 0; i < ippGetCount(attribute); ++i)
+        values += ippGetValueTag(attribute) == IPP_TAG_ENUM ? QString::number(ippGetInteger(attribute, i))
+                                                            : QString::fromUtf8(ippGetString(attribute, i, nullptr));
+    return values;
+}
+
+// "photographic-glossy" without another name is "Photographic glossy".
+QString TextOf(const TQueue& queue, const TSetting& setting, const QByteArray& value)
+{
+    for (const auto& [known, text] : setting.Values)
+        if (value == known)
+            return QObject::tr(text);
+    const char* const own = queue.Ask(cupsLocalizeDestValue, setting.Name, value.constData());
+    if (own && value != own)
+        return QString::fromUtf8(own);
+    QString text = QString::fromUtf8(value).replace('-', ' ');
+    return text.replace(0, 1, text.left(1).toUpper());
+}
+
+TIEPrinterSetting SettingOf(const TQueue& queue, const TSetting& setting)
+{
+    TIEPrinterSetting result = { setting.Name, QObject::tr(setting.Text),
+        ValuesOf(queue.Ask(cupsFindDestSupported, setting.Name)) };
+    for (const QString& value : result.Values)
+        result.Texts += TextOf(queue, setting, value.toUtf8());
+    const char* const preset = queue.Preset(setting.Name);
+    result.Default = preset ? preset : ValuesOf(queue.Ask(cupsFindDestDefault, setting.Name)).value(0);
+    return result;
+}
+
+// ---- Jobs
+
+// What was chosen goes before what is preset.
+struct TOptions
+{
+    TOptions(const TIEPrinter& printer, const cups_dest_t& dest)
+    {
+        QMap<QString, QString> values;
+        for (const cups_option_t& preset : std::span(dest.options, size_t(dest.num_options)))
+            values[preset.name] = preset.value;
+        values.insert(printer.Settings);
+        QString media = printer.Paper.Media;
+        for (const char* const part : { "media-source", "media-type" })
+            if (const QString value = values.take(part); !value.isEmpty())
+                media += QStringLiteral(" %1=%2").arg(part, value);
+        if (!media.isEmpty()) {
+            values["media-col"] = '{' + media + '}';
+            values.remove("media");
+            values.remove("PageSize");
+        }
+        values["copies"] = QString::number(printer.Copies);
+        values["print-scaling"] = "none"; // the page has the paper's size
+        for (const auto& [name, value] : values.asKeyValueRange())
+            if (!value.isEmpty())
+                Count = cupsAddOption(name.toUtf8(), value.toUtf8(), Count, &All);
+    }
+    ~TOptions() { cupsFreeOptions(Count, All); }
+    TOptions(const TOptions&) = delete;
+    TOptions& operator=(const TOptions&) = delete;
+
+    int Count = 0;
+    cups_option_t* All = nullptr;
+};
+
+// Nobody can type a password while a document is on its way.
+const char* NoPassword(const char*, http_t*, const char*, const char*, void*)
+{
+    return nullptr;
+}
+
+// False when the connection fails.
+bool Upload(
+    const TQueue& queue, int job, const QByteArray& title, QFile& document, const std::function<bool()>& isStopped)
+{
+    constexpr int Part = 1 << 16;
+    bool isTaken = queue.Ask(cupsStartDestDocument, job, title.constData(), CUPS_FORMAT_PDF, 0, nullptr, 1)
+        == HTTP_STATUS_CONTINUE;
+    while (isTaken && !document.atEnd() && !isStopped()) {
+        const QByteArray part = document.read(Part);
+        isTaken = !part.isEmpty()
+            && cupsWriteRequestData(CUPS_HTTP_DEFAULT, part, size_t(part.size())) == HTTP_STATUS_CONTINUE;
+    }
+    return queue.Ask(cupsFinishDestDocument) < IPP_STATUS_REDIRECTION_OTHER_SITE && isTaken;
+}
+
+class TPrintQueues : public TIEPrintQueues
+{
+public:
+    QStringList Names() override
+    {
+        QStringList names;
+        cups_dest_t* all = nullptr;
+        const int count = cupsGetDests2(CUPS_HTTP_DEFAULT, &all);
+        for (const cups_dest_t& dest : std::span(all, size_t(count))) {
+            const QString name = dest.instance ? QStringLiteral("%1/%2").arg(dest.name, dest.instance) : dest.name;
+            names.insert(dest.is_default ? 0 : names.size(), name);
+        }
+        cupsFreeDests(count, all);
+        return names;
+    }
+
+    TIEPrinterAbilities AbilitiesOf(const QString& name) override
+    {
+        const TQueue queue(name);
+        if (!queue)
+            return {};
+        TIEPrinterAbilities abilities = { PapersOf(queue) };
+        for (const TSetting& setting : Settings())
+            if (const TIEPrinterSetting found = SettingOf(queue, setting); found.Values.size() > 1)
+                abilities.Settings.push_back(found);
+        return abilities;
+    }
+
+    bool Print(const TIEPrinter& printer, const QString& path, const std::function<bool()>& isStopped,
+        QString& problem) override
+    {
+        cupsSetPasswordCB2(NoPassword, nullptr);
+        const TQueue queue(printer.Queue);
+        QFile document(path);
+        const QByteArray title = printer.Title.toUtf8();
+        int job = 0;
+        const auto create = [&] {
+            const TOptions options(printer, *queue.Dest());
+            return queue.Ask(cupsCreateDestJob, &job, title.constData(), options.Count, options.All)
+                < IPP_STATUS_REDIRECTION_OTHER_SITE;
+        };
+        const bool isTaken =
+            queue && document.open(QFile::ReadOnly) && create() && Upload(queue, job, title, document, isStopped);
+        const bool hasStopped = isStopped();
+        if (!isTaken && !hasStopped)
+            problem = QObject::tr("%1 doesn't take the document. %2").arg(printer.Queue, cupsLastErrorString());
+        if (job && (!isTaken || hasStopped))
+            cupsCancelDestJob(CUPS_HTTP_DEFAULT, queue.Dest(), job);
+        return isTaken && !hasStopped;
+    }
+};
+
+} // namespace
+
+SUITE_MODULE(TIEPrintQueues, TPrintQueues)
