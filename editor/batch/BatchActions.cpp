@@ -59,7 +59,7 @@ const QStringList& TBatchActions::Names()
     return names;
 }
 
-std::vector<TBatchStep> TBatchActions::StepsOf(TBatchAction action) const
+std::vector<TBatchStep> TBatchActions::StepsOf(TBatchAction action, bool converts) const
 {
     for (const auto& [own, command] : MenuActions)
         if (own == action) {
@@ -68,7 +68,7 @@ std::vector<TBatchStep> TBatchActions::StepsOf(TBatchAction action) const
         }
     switch (action) {
     case baResize:
-        return { ResizeStep() };
+        return { ResizeStep(converts) };
     case baBrightnessContrast:
         return BrightnessSteps();
     case baGamma: {
@@ -95,7 +95,12 @@ std::vector<TBatchStep> TBatchActions::StepsOf(TBatchAction action) const
     }
 }
 
-TBatchStep TBatchActions::ResizeStep() const
+TBatchStep TBatchActions::UprightStep()
+{
+    return { {}, TurnUpright };
+}
+
+TBatchStep TBatchActions::ResizeStep(bool converts) const
 {
     struct TSide
     {
@@ -108,13 +113,18 @@ TBatchStep TBatchActions::ResizeStep() const
     };
     const TSide width { fWidth, fWidthUnit }, height { fHeight, fHeightUnit };
     const bool byHeight = fAspectRatio && fByHeight, byWidth = fAspectRatio && !byHeight;
-    return OnPixels(tr("Resize Image"), [=, filter = TResampleFilter(fFilter.Value())](TProc proc) {
-        const int w = proc.IEBitmap().Width(), h = proc.IEBitmap().Height();
-        const QSize size(
-            byHeight ? height.Following(w, h) : width.Of(w), byWidth ? width.Following(h, w) : height.Of(h));
+    const auto resize = [=, filter = TResampleFilter(fFilter.Value())](TProc proc, const TIOParams& params) {
+        const bool liesOnItsSide = converts && params.OrientationOf(proc.IEBitmap()) >= 5;
+        int w = proc.IEBitmap().Width(), h = proc.IEBitmap().Height();
+        if (liesOnItsSide)
+            std::swap(w, h);
+        QSize size(byHeight ? height.Following(w, h) : width.Of(w), byWidth ? width.Following(h, w) : height.Of(h));
+        if (liesOnItsSide)
+            size.transpose();
         if (!size.isEmpty())
             proc.Resample(size.width(), size.height(), filter);
-    });
+    };
+    return { tr("Resize Image"), resize };
 }
 
 std::vector<TBatchStep> TBatchActions::BrightnessSteps() const

@@ -378,9 +378,11 @@ TBatchJob TBatchForm::Job() const
     if (job.Source != bsOpenedFiles)
         job.Pictures = (job.Source == bsFolder ? CreateImageList : CreateImageList2)(fSourceEdit->text());
     for (int row = 0; row < fActionList->Count() && fMode != bmConverting; ++row)
-        std::ranges::move(fActions.StepsOf(ListedAction(row)), std::back_inserter(job.Steps));
+        std::ranges::move(fActions.StepsOf(ListedAction(row), fMode != bmActions), std::back_inserter(job.Steps));
     if (fMode != bmActions)
         job.Output = Output();
+    if (job.Output && !job.Steps.empty() && fActionList->Entries().contains(TBatchActions::Names()[baResize]))
+        job.Steps.push_back(TBatchActions::UprightStep()); // else programs that ignore the orientation tell other sides
     if (IsLossless())
         job.Lossless = fActions.Lossless.Chosen();
     job.CloseAfterTransform = fActions.CloseAfterTransform;

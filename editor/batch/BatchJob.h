@@ -28,7 +28,7 @@ struct TBatchOutput
     QString Folder; // empty: that of each source
     QString Extension;
     bool KeepOriginalFile = false;
-    int BatchIncNumbering = 1; // the first number to try before a name that is taken
+    int BatchIncNumbering = 1; // the first number to try before the name of a file that is kept
     std::function<void(TIOParams&)> SetCompression = {};
 };
 

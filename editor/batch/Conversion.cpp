@@ -103,11 +103,12 @@ std::vector<TConversionTarget> ConversionTargets(
                 || (read.contains(identity) && (identity != Identity(source) || lost.contains(source)));
         };
         TConversionTarget target = { folder.filePath(name), belongsToAnother(folder.filePath(name)) };
-        if (target.IsRenamed || (output.KeepOriginalFile && QFileInfo::exists(target.Path))) {
-            int number = output.BatchIncNumbering;
+        const auto isKept = [&] { return output.KeepOriginalFile && QFileInfo::exists(target.Path); };
+        if (target.IsRenamed || isKept()) {
+            int number = output.KeepOriginalFile ? output.BatchIncNumbering : 1; // the next run replaces this one's
             do
                 target.Path = Numbered(folder.filePath(name), number++);
-            while (QFileInfo::exists(target.Path) || belongsToAnother(target.Path));
+            while (isKept() || belongsToAnother(target.Path));
         }
         target.Replaced = IEStampOfFile(target.Path);
         written += Identity(target.Path);

@@ -148,6 +148,44 @@ TEST_F(Batch, ConvertsTheRestOfAFolderAndListsWhatWentWrong)
     EXPECT_EQ(Frame.MDIChildren().size(), 1);
 }
 
+TEST_F(Batch, TheNextRunReplacesTheResultsOfTheOneBefore)
+{
+    for (const char* name : { "a.jpg", "a.png" })
+        Write(name, NoisyPicture(30, 20));
+    Folder.MakeFolder("out");
+    Messages.Answer = "Replace";
+    RunBatch({ "Sepia" }, [&](QDialog& dialog) {
+        FromFolder(dialog);
+        ConvertTo(dialog, Folder.Path("out"), "Bitmap");
+    });
+    RunBatch({ "Rotate CW" });
+    EXPECT_EQ(Folder.Names("out").join(' '), "1_a.bmp a.bmp");
+    EXPECT_EQ(Load("out/1_a.bmp")->IEBitmap()->Width(), 20);
+    RunBatch({}, [](QDialog& dialog) { Control<QAbstractButton>(dialog, "KeepOriginalFile").click(); });
+    EXPECT_EQ(Folder.Names("out").join(' '), "1_a.bmp 3_a.bmp 4_a.bmp a.bmp");
+}
+
+// Whoever looks at the file sees the sides that were typed, and so does who ignores its orientation.
+TEST_F(Batch, TheWidthIsThatOfThePhotoAsItIsSeen)
+{
+    Write("a.jpg", NoisyPicture(120, 60), [](TIOParams& params) {
+        params.EXIF_HasEXIFData = true;
+        params.SetOrientation(6);
+    });
+    Messages.Answer = "Replace";
+    for (const QStringList& actions : { QStringList("Resize"), QStringList("Metadata") }) {
+        RunBatch(actions, [&](QDialog& dialog) {
+            FromFolder(dialog);
+            ConvertTo(dialog, Folder.Path("out"), "JPEG");
+            Control<QSpinBox>(dialog, "edtWidth").setValue(30);
+            Choose(dialog, "Clear All");
+        });
+        const auto saved = Load("out/a.jpg");
+        EXPECT_EQ(QSize(saved->IEBitmap()->Width(), saved->IEBitmap()->Height()), QSize(30, 60));
+        EXPECT_LE(saved->Params().EXIF_Orientation, 1);
+    }
+}
+
 TEST_F(Batch, AnEditedPhotoStaysOpenWhereItsFileHasFewerColors)
 {
     Frame.OpenImageFile(Write("plain.png", NoisyPicture(90, 30)));
@@ -283,7 +321,7 @@ TEST_F(Batch, NoTargetIsAnotherSourceOrAKeptFile)
             list += QFileInfo(target.Path).fileName();
         return list.join(' ');
     };
-    EXPECT_EQ(names(false), "4_a.jpg a.jpg b.x.jpg");
+    EXPECT_EQ(names(false), "1_a.jpg a.jpg b.x.jpg");
     EXPECT_EQ(names(true), "4_a.jpg 5_a.jpg b.x.jpg");
 }
 
