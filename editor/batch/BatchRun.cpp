@@ -119,8 +119,10 @@ private:
             const QSet<QString> written(results.begin(), results.end());
             files.removeIf([&](const QString& path) { return written.contains(path); });
         }
-        if (!MayReplaceResults(files))
+        if (!LeaveOutUpright(files) || !MayReplaceResults(files))
             return;
+        if (files.isEmpty())
+            return ShowNote(fFrame.Window(), tr("All of them stand upright already."));
         ForFiles(files, [&](const QString& path, qsizetype, const std::atomic<bool>&) {
             const TLosslessResult result = JpegLosslessTransformFile(path, LosslessOptionsFor(path));
             NoteWritten(result.Path);
@@ -128,12 +130,30 @@ private:
         });
     }
 
+    // What would be written in its own place without being turned. False when the user has stopped it.
+    bool LeaveOutUpright(QStringList& files) const
+    {
+        std::vector<char> isUpright(size_t(files.size()));
+        const auto look = [&](TWorker& worker) {
+            RunSideBySide(worker, files.size(),
+                [&](qsizetype index) { isUpright[size_t(index)] = IsAsWanted(files[index], *fJob.Lossless); });
+        };
+        if (fJob.Lossless->KeepOriginal)
+            return true;
+        if (!WaitWithProgress(&fFrame.Window(), tr("Batch"), look))
+            return false;
+        files.removeIf([&, index = size_t(0)](const QString&) mutable { return isUpright[index++] != 0; });
+        return true;
+    }
+
     bool MayReplaceResults(const QStringList& files)
     {
         QStringList results = LosslessResults(files);
         results.removeIf([](const QString& path) { return !QFileInfo::exists(path); });
         fReplaced = QSet<QString>(results.begin(), results.end());
-        return MayReplace(results) && MayLoseFurtherContents(&fFrame.Window(), tr("Batch"), results);
+        return MayReplace(results)
+            && MayLoseFurtherContents(
+                &fFrame.Window(), tr("Batch"), results, { .KeepsFilm = fJob.Lossless->KeepsFilm() });
     }
 
     TLosslessOptions LosslessOptionsFor(const QString& path) const
@@ -277,7 +297,7 @@ private:
             if (document->IsJpegFile())
                 jpegFiles += document->FileName();
         }
-        if (fJob.Lossless && !MayReplaceResults(jpegFiles))
+        if (fJob.Lossless && (!LeaveOutUpright(jpegFiles) || !MayReplaceResults(jpegFiles)))
             return;
         const bool editsFiles = std::ranges::any_of(fJob.Steps, [](auto& step) { return bool(step.RunOnFile); });
         if (editsFiles && !MayChange(tr("Clear metadata in %1 file(s)?"), jpegFiles, tr("C&lear")))
@@ -446,6 +466,8 @@ private:
             return;
         RequireFile(document);
         fTransformed += document.FileName();
+        if (!fJob.Lossless->KeepOriginal && !fReplaced.contains(document.FileName()))
+            return; // it stands upright
         const TLosslessResult result =
             JpegLosslessTransformFile(document.FileName(), LosslessOptionsFor(document.FileName()));
         fWritten += result.Path;

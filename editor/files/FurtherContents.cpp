@@ -41,7 +41,7 @@ bool HasFurtherPictures(const TJpegLayout& photo)
     return false;
 }
 
-void LookBehindPhoto(const QByteArray& bytes, QStringList& found)
+void LookBehindPhoto(const QByteArray& bytes, const TReplacingPicture& by, QStringList& found)
 {
     const TJpegLayout photo(bytes);
     const QByteArrayView rest = QByteArrayView(bytes).sliced(std::min(photo.ImageEnd(), bytes.size()));
@@ -50,7 +50,7 @@ void LookBehindPhoto(const QByteArray& bytes, QStringList& found)
         found += QObject::tr("the map that makes it brighter on HDR screens");
     else if (!rest.isEmpty() && HasFurtherPictures(photo))
         found += QObject::tr("the further pictures behind the photo");
-    if (has("ftyp"))
+    if (!by.KeepsFilm && has("ftyp"))
         found += QObject::tr("the film behind the photo");
 }
 
@@ -177,7 +177,7 @@ TFurtherContents FurtherContentsOf(const QString& path, const TReplacingPicture&
     if (fileType == ioPDF || fileType == ioSVG || fileType == ioPS)
         LookAtDrawing(fileType, by, found);
     else if (fileType == ioJPEG)
-        LookBehindPhoto(file.readAll(), found.Others);
+        LookBehindPhoto(file.readAll(), by, found.Others);
     else if (fileType == ioHEIF)
         LookIntoHeif(file, found.Others);
     else if (fileType == ioTIFF)

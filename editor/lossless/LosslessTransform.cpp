@@ -7,6 +7,7 @@
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/io/streams/StreamHelpers.h"
+#include "platform/CopyRange.h"
 #include "platform/Failure.h"
 #include "platform/SafeFile.h"
 
@@ -17,14 +18,20 @@
 
 namespace {
 
+std::optional<int> OrientationOf(QIODevice& source) // none: it can't be read
+{
+    TZidarUdIO io;
+    const qint64 start = source.pos();
+    const bool isRead = io.ParamsFromStream(source, ioJPEG);
+    source.seek(start);
+    return isRead ? std::optional(io.Params().EXIF_Orientation) : std::nullopt;
+}
+
 TIEJpegTransform UprightOf(QIODevice& source)
 {
     constexpr TIEJpegTransform ByOrientation[] = { iejtNone, iejtNone, iejtFlipHorz, iejtRotate180, iejtFlipVert,
         iejtTranspose, iejtRotate90, iejtTransverse, iejtRotate270 };
-    TZidarUdIO io;
-    const qint64 start = source.pos();
-    const auto orientation = size_t(io.ParamsFromStream(source, ioJPEG) ? io.Params().EXIF_Orientation : 1);
-    source.seek(start);
+    const auto orientation = size_t(OrientationOf(source).value_or(1));
     return orientation < std::size(ByOrientation) ? ByOrientation[orientation] : iejtNone;
 }
 
@@ -59,7 +66,8 @@ QSize TransformStream(QIODevice& file, QIODevice& destination, const TLosslessOp
             .ForceGrayscale = options.Grayscale,
             .CopyMarkers = isStripped ? jcCopyAll : options.CopyMarkers,
             .UpdateEXIF = options.UpdateEXIF || !options.Transform,
-            .RefuseDamaged = !options.KeepOriginal });
+            .RefuseDamaged = !options.KeepOriginal,
+            .KeepFilm = options.KeepsFilm() });
     if (aborting)
         Fail(failure.Reason);
     return trimmed;
@@ -74,6 +82,13 @@ QString TLosslessResult::Remark() const
                                                              .arg(Trimmed.width())
                                                              .arg(Trimmed.height())
                                                        : QString();
+}
+
+bool IsAsWanted(const QString& path, const TLosslessOptions& options)
+{
+    QFile file(path);
+    const bool changesMore = options.Grayscale || options.CopyMarkers != jcCopyAll;
+    return !options.Transform && !changesMore && IEOpenForReading(file) && OrientationOf(file).value_or(2) <= 1;
 }
 
 QString LosslessResultPath(const QString& path, const TLosslessOptions& options)
@@ -95,7 +110,10 @@ TLosslessResult JpegLosslessTransformFile(const QString& path, const TLosslessOp
     struct stat before;
     fstat(source.handle(), &before);
     try {
-        result.Trimmed = TransformStream(source, file.Device(), options);
+        if (!IsAsWanted(path, options))
+            result.Trimmed = TransformStream(source, file.Device(), options);
+        else if (!IECopyRange(source, 0, file.Device(), source.size()))
+            Fail(QObject::tr("Can't read %1").arg(path));
     } catch (const std::exception& failure) {
         Fail(file.Error().isEmpty() ? failure.what() : file.Error()); // a full disk comes first
     }

@@ -18,6 +18,9 @@ struct TLosslessOptions
     bool KeepOriginal = true;
     bool KeepModified = false;
     bool OnlyNewFile = false; // fails where the result's name is taken
+
+    // The one behind a photo. It would show what was cut away, and tell what markers tell.
+    bool KeepsFilm() const { return Transform != iejtCut && CopyMarkers == jcCopyAll; }
 };
 
 struct TLosslessResult
@@ -28,5 +31,7 @@ struct TLosslessResult
     QString Remark() const; // for the user, where something was cut off
 };
 
+// Whether the photo is already what it would become, as one that stands upright: then it is best left alone.
+bool IsAsWanted(const QString& path, const TLosslessOptions& options);
 QString LosslessResultPath(const QString& path, const TLosslessOptions& options);
 TLosslessResult JpegLosslessTransformFile(const QString& path, const TLosslessOptions& options);

@@ -3,10 +3,12 @@
 #include "imaging/bitmap/Bitmap.h"
 #include "imaging/bitmap/Exception.h"
 #include "imaging/codecs/jpeg/JpegCodec.h"
+#include "imaging/codecs/jpeg/JpegLayout.h"
 #include "imaging/codecs/jpeg/JpegMetadata.h"
 #include "imaging/codecs/jpeg/JpegSegments.h"
 #include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/metadata/TrueRecord.h"
+#include "imaging/io/metadata/XmpPacket.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/processing/geometry/Orientation.h"
@@ -104,9 +106,42 @@ bool ReadPreview(QIODevice& file, TIEBitmap& preview, TProgressRec& progress)
     return !progress.Aborted();
 }
 
+// With what its maker puts around it. Its place is counted from the end of the file. Further pictures stand before it.
+QByteArray FilmBehind(QIODevice& photo)
+{
+    const QByteArray file = photo.readAll();
+    QByteArrayView rest = file;
+    while (rest.startsWith("\xFF\xD8\xFF"))
+        rest = rest.sliced(TJpegLayout(rest).ImageEnd());
+    return rest.contains("ftyp") ? rest.toByteArray() : QByteArray();
+}
+
+// As it stands in its old file. Of a list of what is behind the photo the further pictures go.
+void TellOfFilm(TIOParams& record, const QByteArray& oldPacket)
+{
+    constexpr TXmpName WhatItIs = { { "http://ns.google.com/photos/1.0/container/item/", "Item" }, "Semantic" };
+    TXmpPacket old(oldPacket);
+    for (const TXmpNode* list : old.Properties({ Xmp::Container, "Directory" }))
+        old.RemoveItems(*list, [&](const TXmpNode& item) {
+            const TXmpNode* const what = item.Find(WhatItIs);
+            return what && what->Text != u"Primary" && what->Text != u"MotionPhoto";
+        });
+    const TXmpPacket kept(old.Result());
+    std::vector<const TXmpNode*> told = kept.Properties();
+    std::erase_if(told, [](const TXmpNode* property) {
+        return property->Space != QLatin1String(Xmp::Container.Uri)
+            && property->Space != QLatin1String(Xmp::GoogleCamera.Uri);
+    });
+    if (told.empty())
+        return;
+    TXmpPacket packet(record.XMP_Info);
+    packet.Add(kept, told);
+    record.SetXMP_Info(packet.Result());
+}
+
 // The markers were copied as they are.
-bool CopyWithTrueRecord(QIODevice& transformed, QIODevice& output, QSize before, TProgressRec& progress,
-    const TJpegLosslessOptions& options)
+bool CopyWithTrueRecord(QIODevice& transformed, QIODevice& output, QSize before, const QByteArray& film,
+    TProgressRec& progress, const TJpegLosslessOptions& options)
 {
     TIOParams params;
     TIEBitmap preview;
@@ -122,6 +157,8 @@ bool CopyWithTrueRecord(QIODevice& transformed, QIODevice& output, QSize before,
     if (options.UpdateEXIF && options.Transform != iejtCut)
         params.SetOrientation(1);
     const std::unique_ptr<TIOParams> record = IETrueRecord(params, ChangeBy(options, before, size), preview, size);
+    if (!film.isEmpty())
+        TellOfFilm(*record, params.XMP_Info);
     if (options.UpdateEXIF) {
         record->EXIF_HasEXIFData = true;
         record->EXIF_Bitmap =
@@ -131,7 +168,8 @@ bool CopyWithTrueRecord(QIODevice& transformed, QIODevice& output, QSize before,
     if (!IEJpegUpdateMarkers(*record))
         return progress.Abort(QStringLiteral("The metadata is too large for a JPEG file."));
     markers.Sort();
-    return IEJpegReplaceMarkers(transformed, output, markers, progress);
+    return IEJpegReplaceMarkers(transformed, output, markers, progress)
+        && IECheckedWrite(output, film.constData(), film.size(), progress);
 }
 
 } // namespace
@@ -158,7 +196,9 @@ QSize IEJpegTransformStream(
         return {};
     }
     transformed.seek(0);
-    if (!CopyWithTrueRecord(transformed, output, size, progress, options))
+    input.seek(begin);
+    const QByteArray film = options.KeepFilm ? FilmBehind(input) : QByteArray();
+    if (!CopyWithTrueRecord(transformed, output, size, film, progress, options))
         progress.Abort(QStringLiteral("The metadata could not be written."));
     return engine->JTransformTrimmed();
 }

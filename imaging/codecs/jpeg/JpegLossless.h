@@ -16,6 +16,7 @@ struct TJpegLosslessOptions
     bool UpdateEXIF = false; // a thumbnail where there was none and, unless it is cut, orientation 1
     bool Trim = true; // edges of incomplete blocks that can't be moved are dropped, else they stay where they are
     bool RefuseDamaged = false; // of which a part would be gone
+    bool KeepFilm = false; // that phones put behind a photo
 };
 
 // The width and height that was cut off. A failure sets Aborting, and what was written is of no use.

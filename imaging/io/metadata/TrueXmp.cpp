@@ -26,8 +26,8 @@ constexpr TXmpName NamesOfPeople[] = { { Xmp::Regions, "Name" }, { People, "Pers
 constexpr TXmpName TextsInPicture = { Xmp::Photoshop, "TextLayers" };
 
 // Of data that stands behind the picture in the file that was read: films, further pictures, gain maps.
-constexpr TXmpSpace BehindThePicture[] = { { "http://ns.google.com/photos/1.0/container/", "Container" },
-    { "http://ns.google.com/photos/1.0/camera/", "GCamera" }, { "http://ns.adobe.com/hdr-gain-map/1.0/", "hdrgm" } };
+constexpr TXmpSpace BehindThePicture[] = { Xmp::Container, Xmp::GoogleCamera,
+    { "http://ns.adobe.com/hdr-gain-map/1.0/", "hdrgm" } };
 
 // Regions of other programs, as shares of width and height.
 constexpr TXmpSpace OtherRegions[] = { Xmp::AcdseeRegions, { "http://ns.apple.com/faceinfo/1.0/", "apple-fi" } };

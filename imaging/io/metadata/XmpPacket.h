@@ -35,6 +35,9 @@ inline constexpr TXmpSpace AcdseeRegions = { "http://ns.acdsee.com/regions/", "a
 inline constexpr TXmpSpace MicrosoftPhoto = { "http://ns.microsoft.com/photo/1.0/", "MicrosoftPhoto" };
 inline constexpr TXmpSpace Lightroom = { "http://ns.adobe.com/lightroom/1.0/", "lr" };
 inline constexpr TXmpSpace DigiKam = { "http://www.digikam.org/ns/1.0/", "digiKam" };
+// Of what stands behind a photo: films, further pictures.
+inline constexpr TXmpSpace Container = { "http://ns.google.com/photos/1.0/container/", "Container" };
+inline constexpr TXmpSpace GoogleCamera = { "http://ns.google.com/photos/1.0/camera/", "GCamera" };
 inline constexpr TXmpName Item = { Rdf, "li" }; // of a list
 
 } // namespace Xmp

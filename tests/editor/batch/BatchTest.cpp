@@ -627,6 +627,26 @@ TEST_F(Batch, ALosslessTurnOfAFolderAsksBeforeItReplaces)
     EXPECT_TRUE(Messages.Texts.last().contains("a_LosslessTransform.jpg")) << qPrintable(Messages.Texts.last());
 }
 
+TEST_F(Batch, WhatStandsUprightIsNotTouched)
+{
+    const auto lying = [](TIOParams& params) {
+        params.EXIF_HasEXIFData = true;
+        params.SetOrientation(6);
+    };
+    Write("lies.jpg", NoisyPicture(48, 16), lying);
+    const QString stands = Write("stands.jpg", NoisyPicture(48, 16));
+    const TFileStamp before = IEStampOfFile(stands);
+    Messages.Answer = "Replace";
+    RunBatch({ "Lossless" }, [&](QDialog& dialog) {
+        FromFolder(dialog);
+        Choose(dialog, "Rotate by EXIF orientation");
+        Control<QAbstractButton>(dialog, "KeepOriginalCheckBox").click();
+    });
+    EXPECT_EQ(Load("lies.jpg")->IEBitmap()->Width(), 16);
+    EXPECT_TRUE(IEStampOfFile(stands) == before);
+    EXPECT_FALSE(Messages.Texts.join('|').contains("stands.jpg")) << qPrintable(Messages.Texts.join('|'));
+}
+
 TEST_F(Batch, ALosslessTurnKeepsUnsavedEdits)
 {
     TMDIChild& plain = Frame.OpenImageFile(Write("a.jpg", NoisyPicture(48, 16)));

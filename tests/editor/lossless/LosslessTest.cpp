@@ -1,4 +1,5 @@
 #include "editor/lossless/LosslessTransform.h"
+#include "imaging/codecs/jpeg/JpegLayout.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "tests/controls/files/Fixture.h"
@@ -99,6 +100,49 @@ TEST_F(Lossless, MarkersThatAreNotCopiedTakeNothingOfTheLookWithThem)
     EXPECT_EQ(io.Params().EXIF_Artist, "");
     EXPECT_EQ(io.Params().EXIF_Orientation, 6);
     EXPECT_EQ(io.Params().InputICCProfile().Raw(), photo.Params().InputICCProfile().Raw());
+}
+
+// It is found from the end of the file; the further picture before it doesn't go along.
+TEST_F(Lossless, TheFilmBehindAPhotoGoesAlongUnlessAPartIsCutOut)
+{
+    const QByteArray film("\0\0\0\x18"
+                          "ftypmp42film",
+        16);
+    const QByteArray xmp =
+        "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+        "<rdf:Description xmlns:C='http://ns.google.com/photos/1.0/container/' "
+        "xmlns:I='http://ns.google.com/photos/1.0/container/item/' xmlns:G='http://ns.google.com/photos/1.0/camera/' "
+        "G:MotionPhoto='1'><C:Directory><rdf:Seq><rdf:li><C:Item I:Semantic='Primary'/></rdf:li>"
+        "<rdf:li><C:Item I:Semantic='GainMap' I:Length='7'/></rdf:li>"
+        "<rdf:li><C:Item I:Semantic='MotionPhoto' I:Length='16'/></rdf:li></rdf:Seq></C:Directory>"
+        "</rdf:Description></rdf:RDF></x:xmpmeta>";
+    Photo(64, 32, 6);
+    const QByteArray photo = Folder.Read("a.JPG");
+    const QByteArray told = IEMakeJpegSegment(iejmAPP1, QByteArray("http://ns.adobe.com/xap/1.0/\0", 29) + xmp);
+    const QString path = Folder.Write("b.jpg", photo.first(2) + told + photo.sliced(2) + photo + film);
+
+    const TLosslessOptions upright = { .Transform = {}, .KeepOriginal = false };
+    ASSERT_FALSE(IsAsWanted(path, upright));
+    JpegLosslessTransformFile(path, upright);
+    const QByteArray turned = Folder.Read("b.jpg");
+    EXPECT_TRUE(turned.endsWith(film));
+    EXPECT_EQ(TJpegLayout(turned).ImageEnd() + film.size(), turned.size());
+    EXPECT_TRUE(turned.contains(">1</G:MotionPhoto>"));
+    EXPECT_TRUE(turned.contains("'16'") && !turned.contains("GainMap"));
+    EXPECT_TRUE(IsAsWanted(path, upright));
+
+    const TLosslessOptions cut = { .Transform = iejtCut, .Cut = { 0, 0, 16, 16 } };
+    JpegLosslessTransformFile(path, cut);
+    EXPECT_FALSE(Folder.Read("b_LosslessTransform.jpg").contains("ftyp"));
+    EXPECT_FALSE(Folder.Read("b_LosslessTransform.jpg").contains("MotionPhoto"));
+}
+
+TEST_F(Lossless, WhatStandsUprightIsCopiedAsItIs)
+{
+    const QString path = Folder.Write("b.jpg", Folder.Read(QFileInfo(Photo(64, 32)).fileName()) + "more");
+    JpegLosslessTransformFile(path, { .Transform = {} });
+    EXPECT_TRUE(Folder.Read("b_LosslessTransform.jpg") == Folder.Read("b.jpg"));
+    EXPECT_FALSE(IsAsWanted(Folder.Write("c.jpg", "no picture"), { .Transform = {} }));
 }
 
 TEST_F(Lossless, ADamagedFileIsNotReplaced)
