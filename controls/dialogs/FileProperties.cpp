@@ -3,15 +3,18 @@
 #include "controls/files/disk/FileTypes.h"
 #include "platform/BackgroundWork.h"
 #include "platform/DateTexts.h"
+#include "platform/OpenFolder.h"
 #include "platform/desktop/FileManager.h"
 
 #include <QDialog>
 #include <QDialogButtonBox>
-#include <QDirIterator>
+#include <QFileInfo>
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QLineEdit>
 #include <QLocale>
+
+#include <sys/stat.h>
 
 namespace {
 
@@ -19,23 +22,36 @@ struct TContent
 {
     qint64 Bytes = 0, Files = 0, Folders = 0;
 
-    void Add(const QFileInfo& item)
+    void Add(bool isFolder, qint64 size)
     {
-        ++(item.isDir() ? Folders : Files);
-        Bytes += item.isDir() ? 0 : item.size();
+        ++(isFolder ? Folders : Files);
+        Bytes += isFolder ? 0 : size;
     }
 };
+
+// Also what has a name in an old encoding. Links count as what they lead to, but aren't followed.
+void MeasureInside(const TOpenFolder& folder, const TWorker& worker, TContent& content)
+{
+    std::vector<TOpenFolder::TItem> items;
+    std::ignore = folder.Read(items); // one may not look into every folder
+    for (const TOpenFolder::TItem& item : items) {
+        if (worker.Stopped())
+            return;
+        struct stat facts = {};
+        fstatat(folder.Handle(), item.Name.constData(), &facts, 0);
+        content.Add(S_ISDIR(facts.st_mode), facts.st_size);
+        if (item.IsFolder)
+            MeasureInside(TOpenFolder(folder, item.Name), worker, content);
+    }
+}
 
 TContent Measure(const QStringList& paths, const TWorker& worker)
 {
     TContent content;
     for (const QString& path : paths) {
         if (const QFileInfo item(path); !item.isDir() || paths.size() > 1)
-            content.Add(item);
-        QDirIterator inside(
-            path, QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot, QDirIterator::Subdirectories);
-        while (!worker.Stopped() && inside.hasNext())
-            content.Add(inside.nextFileInfo());
+            content.Add(item.isDir(), item.size());
+        MeasureInside(TOpenFolder(QFile::encodeName(path)), worker, content);
     }
     return content;
 }

@@ -6,6 +6,7 @@
 #include "platform/SideBySide.h"
 #include "platform/Ticket.h"
 #include "suite/metadata/Tags.h"
+#include "viewer/batch/OldNames.h"
 #include "viewer/batch/RenameRows.h"
 #include "viewer/batch/Renaming.h"
 
@@ -115,7 +116,10 @@ QMenu* TRenameSelectedForm::MakeInsertMenu()
 
 QStringList TRenameSelectedForm::Execute(const QList<TFile>& files)
 {
-    const QStringList renamed = Open(files, 445);
+    const QList<TFile> named = WithReadableNames(parentWidget(), files);
+    if (named.isEmpty())
+        return {};
+    const QStringList renamed = Open(named, 445);
     fRows->SetPaths({});
     return renamed;
 }

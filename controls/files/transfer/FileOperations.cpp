@@ -11,6 +11,7 @@
 #include "controls/files/transfer/TransferWindow.h"
 #include "platform/BriefWork.h"
 #include "platform/FreeName.h"
+#include "platform/OpenFolder.h"
 #include "platform/desktop/ClipboardData.h"
 
 #include <QApplication>
@@ -157,18 +158,16 @@ QSet<quint64>& CutFiles()
 QString FoldersText(const QList<TFile>& files)
 {
     QStringList names;
-    qsizetype items = 0;
+    std::vector<TOpenFolder::TItem> inside;
     for (const auto& [path, id] : files) {
         if (id.Exists() && !id.IsFolder) // the disk needn't be asked
             continue;
         if (const QFileInfo file(path); file.isDir() && !file.isSymLink()) {
             names += file.fileName();
-            items +=
-                QDir(path)
-                    .entryList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot, QDir::Unsorted)
-                    .size();
+            std::ignore = TOpenFolder(QFile::encodeName(path)).Read(inside); // also names in an old encoding
         }
     }
+    const size_t items = inside.size();
     if (names.isEmpty())
         return {};
     const QString count = items == 1 ? tr("1 item") : tr("%1 items").arg(items);

@@ -14,6 +14,8 @@
 #include <QSpinBox>
 #include <QTreeView>
 
+#include <fstream>
+
 class Batch : public TViewerTest
 {
 protected:
@@ -73,6 +75,27 @@ TEST_F(Batch, RenamingNeverReplacesAFile)
     EXPECT_EQ(Rename("#_Pics_<City>", "1", 3), "");
     EXPECT_EQ(Pictures.Read("001_Pics_.jpg") + Pictures.Read("002_Pics_.jpg") + Pictures.Read("003_Pics_.jpg"),
         "2.jpg3.jpg1.jpg");
+}
+
+TEST_F(Batch, NamesInAnOldEncodingAreWrittenAnewFirst)
+{
+    for (const QByteArray name : { "K\xE4se.jpg", "K\xF6se.jpg" }) // the same as texts
+        std::ofstream((QFile::encodeName(Pictures.Path()) + '/' + name).constData()) << name.constData();
+    Start();
+    EXPECT_TRUE(WaitFor([&] { return List().Count() == 2; }));
+    List().SelectAll();
+    TMessageCatcher messages;
+    messages.Answer = "Write Anew";
+    QStringList shown;
+    WhenShown("RenameSelectedForm", [&](QDialog& form) {
+        for (int row : { 0, 1 })
+            shown += Control<QTreeView>(form, "VST1").model()->index(row, 0).data().toString().section('/', -1);
+    });
+    Trigger("RenameSelected1");
+    shown.sort();
+    EXPECT_EQ(shown.join(' '), QString::fromUtf8("K\u00E4se.jpg K\u00F6se.jpg"));
+    EXPECT_EQ(Pictures.Names().size(), 2);
+    EXPECT_EQ(Pictures.Read(QString::fromUtf8("K\u00E4se.jpg")), "K\xE4se.jpg");
 }
 
 // Each row: the files, the new name of each, what is left of them as NAME=FIRST NAME, and what keeps the first that

@@ -12,6 +12,8 @@
 #include <QUrl>
 #include <QWidget>
 
+#include <sys/stat.h>
+
 TEST(FileOperations, PastesTheFilesOfThisMachineThatAreNamed)
 {
     const TTestFolder folder;
@@ -70,6 +72,19 @@ TEST(FileOperations, WhatTheTrashRefusesIsToldOnce)
     }));
     EXPECT_TRUE(WaitFor([&] { return !messages.Texts.isEmpty(); }));
     EXPECT_EQ(messages.Texts.value(0).count(QChar::ReplacementCharacter), 3);
+}
+
+TEST(FileOperations, TheQuestionCountsNamesInAnOldEncoding)
+{
+    const TTestFolder folder;
+    const QByteArray trip = QFile::encodeName(folder.MakeFolder("trip"));
+    for (const char* name : { "/caf\xE8.jpg", "/caf\xE9.jpg" })
+        ASSERT_EQ(mkdir((trip + name).constData(), 0700), 0);
+    TMessageCatcher messages;
+    messages.Answer = "Cancel";
+    QWidget window;
+    EXPECT_FALSE(DeleteFiles(&window, { IEFileAt(folder.Path("trip")) }, true));
+    EXPECT_TRUE(messages.Texts.value(0).contains("holds 2 items")) << qPrintable(messages.Texts.join('|'));
 }
 
 TEST(FileOperations, WhatTheTrashRefusesCanBeDeletedForGood)
