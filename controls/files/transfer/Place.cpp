@@ -58,8 +58,8 @@ int TPlace::RemoveFile(const struct stat* copied) const
     if (error != 0) // the name is too long for another one, the disk too full or locked
         name = Name();
     struct stat now;
-    const bool isMeant = !copied || !Id.NumberLasts
-        || (fstatat(folder, name.constData(), &now, AT_SYMLINK_NOFOLLOW) == 0 && HasSameContent(*copied, now));
+    const bool isMeant =
+        !copied || (fstatat(folder, name.constData(), &now, AT_SYMLINK_NOFOLLOW) == 0 && HasSameContent(*copied, now));
     if (isMeant && unlinkat(folder, name.constData(), 0) == 0)
         return 0;
     error = isMeant ? errno : ESTALE;
@@ -100,8 +100,7 @@ static bool IsSameTime(const timespec& a, const timespec& b)
 
 bool HasSameContent(const struct stat& before, const struct stat& now)
 {
-    return NumberOf(before) == NumberOf(now) && before.st_size == now.st_size
-        && IsSameTime(before.st_mtim, now.st_mtim);
+    return before.st_size == now.st_size && IsSameTime(before.st_mtim, now.st_mtim);
 }
 
 bool IsUnchanged(const struct stat& before, const struct stat& now)

@@ -37,5 +37,6 @@ QByteArray ReadLink(int folder, const char* name); // what it says; empty: it is
 using TFileNumber = std::pair<quint64, quint64>; // of a volume, and of a file on it
 
 TFileNumber NumberOf(const struct stat& file);
+// Without their numbers, which don't last on memory cards.
 bool HasSameContent(const struct stat& before, const struct stat& now);
 bool IsUnchanged(const struct stat& before, const struct stat& now);
