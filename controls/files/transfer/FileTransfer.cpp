@@ -378,7 +378,8 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat* 
         return !Stopped;
     });
     if (error == 0 && Kind == Move && !(from.Read(now) && IsUnchanged(source, now))) {
-        Errors += tr("%1: It was changed while it was copied, so it stays here.").arg(QFile::decodeName(from.Path));
+        Errors += tr("%1: It was changed or renamed while it was copied, so it stays here.")
+                      .arg(QFile::decodeName(from.Path));
         return false;
     }
     if (error == 0)

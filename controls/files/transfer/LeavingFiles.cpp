@@ -17,6 +17,7 @@ void TLeavingFiles::Add(const TLeavingFile& file)
         fPatience.setRemainingTime(Soon);
     fFiles.push_back(file);
     fFiles.back().From.Id = file.Move.Was;
+    fFiles.back().To.Id = file.Move.Now;
     const bool hasOtherNames = file.Facts.st_nlink > 1; // under which it would seem to be changed once this one goes
     if (hasOtherNames || fFiles.size() == Many)
         Remove();
@@ -42,8 +43,12 @@ void TLeavingFiles::Remove()
         const int error = folder->second != 0 ? folder->second : isStill ? file.From.RemoveFile(&file.Facts) : ESTALE;
         if (error == 0)
             MovedFiles().Tell({ file.Move });
-        else
+        else if (error != ESTALE)
             fStaying[error] += file.From.Path;
+        else
+            fChanged += file.From.Path;
+        if (error == ESTALE && file.From.IsMeant()) // an older version would only be in its way
+            (void)file.To.RemoveFile(&file.Facts);
     }
 }
 
@@ -51,8 +56,11 @@ void TLeavingFiles::Remove()
 QStringList TLeavingFiles::Errors() const
 {
     QStringList errors;
+    for (const QByteArray& path : fChanged)
+        errors +=
+            tr("%1: It was changed or renamed while it was copied, so it stays here.").arg(QFile::decodeName(path));
     for (const auto& [error, paths] : fStaying) {
-        const QString reason = error == ESTALE ? tr("it was changed or renamed meanwhile") : qt_error_string(error);
+        const QString reason = qt_error_string(error);
         const QString first = QFile::decodeName(paths.first());
         errors += paths.size() == 1
             ? tr("%1: It was copied, but can't be removed here: %2.").arg(first, reason)

@@ -1,5 +1,5 @@
-// Files that were copied to be moved. Each stays until its copy is safe, and then leaves, unless somebody has changed
-// it.
+// Files that were copied to be moved. Each stays until its copy is safe, and then leaves. One that was
+// changed meanwhile stays, and its copy goes.
 #pragma once
 
 #include "controls/files/disk/WatchedFolders.h"
@@ -31,5 +31,6 @@ public:
 private:
     std::vector<TLeavingFile> fFiles;
     QDeadlineTimer fPatience;
+    QByteArrayList fChanged;
     std::map<int, QByteArrayList> fStaying; // by the system's error
 };

@@ -379,6 +379,8 @@ TEST(FileTransfer, WhatIsChangedOnItsWayToAnotherVolumeStaysAndIsNamed)
             OnSync = {};
             EXPECT_EQ(folder.Names("album"), QStringList(now));
             EXPECT_EQ(folder.Read(QStringLiteral("album/") + now), content);
+            QDirIterator copies(other.path(), QDir::Files, QDirIterator::Subdirectories);
+            EXPECT_EQ(copies.hasNext(), now == QLatin1String("x")); // one that is where it was has no older version
         }
 }
 
