@@ -57,4 +57,6 @@ void FinishQuietWork()
     if (QuietWorkRunning())
         (void)WaitWithProgress(nullptr, tr("Finishing what was begun"), wait, FinishAtEnd);
     PauseNow(); // for what has failed
+    if (QuietWorkRunning()) // an answer has begun it
+        FinishQuietWork();
 }

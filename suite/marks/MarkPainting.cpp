@@ -15,16 +15,6 @@ namespace {
 constexpr int Edge = 16; // of each sign
 constexpr QRgb Outline = 0xFF303030;
 
-QColor ColorOfLabel(QStringView comment)
-{
-    constexpr std::pair<const char*, QRgb> Labels[] = { { "Later", 0xB4B4B4 }, { "ToDo", 0x3D8EF0 },
-        { "Personal", 0xF48FD0 }, { "Work", 0xFF9420 }, { "Important", 0xE82828 } };
-    for (const auto& [label, color] : Labels)
-        if (TrimmedBlanks(comment) == QLatin1String(label))
-            return QColor(color);
-    return {};
-}
-
 // Each sign fills (0, 0) to (Edge, Edge), and has an outline that sets it off from any picture.
 void PaintSign(QPainter& painter, QPoint corner, const QColor& color, const std::function<void()>& paint)
 {
@@ -82,6 +72,16 @@ void RepaintForMarks(QAbstractScrollArea& view, const TCheckOption& show)
 }
 
 } // namespace
+
+QColor ColorOfLabel(QStringView comment)
+{
+    constexpr std::pair<const char*, QRgb> Labels[] = { { "Later", 0xB4B4B4 }, { "ToDo", 0x3D8EF0 },
+        { "Personal", 0xF48FD0 }, { "Work", 0xFF9420 }, { "Important", 0xE82828 } };
+    for (const auto& [label, color] : Labels)
+        if (TrimmedBlanks(comment) == QLatin1String(label))
+            return QColor(color);
+    return {};
+}
 
 void PaintMarks(QPainter& painter, QPoint corner, int rating, const QString& comment)
 {

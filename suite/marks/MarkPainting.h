@@ -10,6 +10,8 @@ class TCheckOption;
 class TFileList;
 class TPictureView;
 
+QColor ColorOfLabel(QStringView comment); // invalid: it is no label
+
 // Nothing is painted for a rating outside 1 to 5, or for a comment that is no label.
 void PaintMarks(QPainter& painter, QPoint corner, int rating, const QString& comment);
 QIcon MarkIcon(int rating, const QString& label); // of one of the two

@@ -10,13 +10,18 @@
 #include "imaging/io/registry/FileFormats.h"
 #include "platform/SafeFile.h"
 #include "platform/Ticket.h"
+#include "platform/TrimmedBlanks.h"
+#include "suite/marks/MarkPainting.h"
 
 #include <QFileInfo>
+#include <QPushButton>
 #include <QScopeGuard>
 
 #include <semaphore>
 
 namespace {
+
+constexpr QLatin1String Uncolored("Uncolored"); // Search writes it where there is no label
 
 struct TMark
 {
@@ -39,6 +44,13 @@ bool TakesMarks(const QString& path)
     return (content == ioUnknown ? IEFileTypeOfExtension(path) : content) == ioJPEG;
 }
 
+// What a person or a camera has written where labels stand.
+bool IsOwnText(const QString& comment)
+{
+    const QStringView text = TrimmedBlanks(comment);
+    return !text.isEmpty() && text != Uncolored && !ColorOfLabel(text).isValid();
+}
+
 // False when the record has it already, and the XMP beside it says nothing else.
 bool PutMark(TIOParams& params, const TMark& mark)
 {
@@ -54,8 +66,9 @@ bool PutMark(TIOParams& params, const TMark& mark)
     return isNew || IEFollowTwins(params.XMP_Info, params) != params.XMP_Info;
 }
 
-// Changes nothing else in the file, and answers why it failed.
-QString WriteMark(const TFile& file, const TMark& mark)
+// Changes nothing else in the file, and answers why it failed. No label takes the place of another text, which is
+// answered in `ownText` where one should; without that the text goes.
+QString WriteMark(const TFile& file, const TMark& mark, QString* ownText)
 {
     TZidarUdIO io;
     const auto failure = [&io] { return io.Error().isEmpty() ? QObject::tr("The file is damaged.") : io.Error(); };
@@ -65,6 +78,12 @@ QString WriteMark(const TFile& file, const TMark& mark)
         return output.Error();
     if (!io.ParamsFromStream(input, ioJPEG) || !input.seek(0))
         return failure();
+    if (const QString comment = io.Params().EXIF_UserComment;
+        ownText && mark.Kind == TChosenMarks::Label && IsOwnText(comment)) {
+        if (ColorOfLabel(mark.Marks.Label).isValid())
+            *ownText = comment;
+        return {};
+    }
     if (!PutMark(io.Params(), mark))
         return {};
     if (!std::exchange(io.Params().EXIF_HasEXIFData, true) && io.Params().EXIF_ExifVersion.isEmpty())
@@ -77,15 +96,18 @@ QString WriteMark(const TFile& file, const TMark& mark)
 // What one command does to its files.
 struct TMarking
 {
-    TMarking(const QList<TFile>& files, const TMark& mark)
+    TMarking(const QList<TFile>& files, const TMark& mark, bool replacesTexts)
         : Files(files)
         , Mark(mark)
+        , ReplacesTexts(replacesTexts)
         , Times(files.size())
     { }
 
     const TFollowedFiles Files;
     const TMark Mark;
+    const bool ReplacesTexts;
     QList<qint64> Times; // when each was written; 0: it wasn't
+    QList<std::pair<TFile, QString>> OwnTexts; // of files that are to be asked about
     QStringList Succeeded, Failures;
     qsizetype Others = 0; // that take none
 
@@ -110,17 +132,22 @@ private:
         static std::counting_semaphore<> atOnce(8); // a disk that is busy with one goes on with others
         atOnce.acquire();
         const auto end = qScopeGuard([] { atOnce.release(); });
-        QString path = Files.Given()[i], reason;
+        TFile written { Files.Given()[i], {} };
+        const QString& path = written.Path;
+        QString reason, ownText;
         try {
             reason = Files.Write(i, [&](const TFile& file) {
-                path = file.Path;
+                written = file;
+                ownText.clear();
                 worker.Report(int(i * 100 / Times.size()), path);
-                return WriteMark(file, Mark);
+                return WriteMark(file, Mark, ReplacesTexts ? nullptr : &ownText);
             });
         } catch (...) {
             reason = ReasonOf(std::current_exception());
         }
-        if (reason.isEmpty()) {
+        if (reason.isEmpty() && !ownText.isEmpty()) {
+            OwnTexts.emplace_back(written, ownText);
+        } else if (reason.isEmpty()) {
             Succeeded += path;
             Times[i] = IEStampOfFile(path).Time / 1'000'000;
         } else {
@@ -129,21 +156,37 @@ private:
     }
 };
 
+QString Title()
+{
+    return QObject::tr("Rating & Color Labels");
+}
+
 // All that have failed until the person pauses.
-void TellFailures(const QPointer<QWidget>& window, const QString& title, const QStringList& failures)
+void TellFailures(const QPointer<QWidget>& window, const QStringList& failures)
 {
     static QStringList untold;
     const bool isPlanned = !untold.isEmpty();
     untold += failures;
     if (!isPlanned && !failures.isEmpty())
-        WhenPaused([window, title] {
-            ShowFailures(window, title, QObject::tr("Sorry, failed to inject EXIF tag"), std::exchange(untold, {}));
+        WhenPaused([window] {
+            ShowFailures(window, Title(), QObject::tr("Sorry, failed to inject EXIF tag"), std::exchange(untold, {}));
         });
 }
 
-void MarkFiles(QWidget* window, QList<TFile> files, const TMark& mark, const TMarksDone& done)
+struct TReplacing
 {
-    const QString title = QObject::tr("Rating & Color Labels");
+    QPointer<QWidget> Window;
+    TMark Mark;
+    TMarksDone Done;
+    QList<std::pair<TFile, QString>> OwnTexts;
+};
+
+void AskToReplace(const TReplacing& replacing);
+
+// Without a window where that has gone.
+void MarkFiles(
+    QWidget* window, QList<TFile> files, const TMark& mark, const TMarksDone& done, bool replacesTexts = false)
+{
     if (files.isEmpty())
         return ShowNote(*window, QObject::tr("The file is gone, or it holds another picture now."));
     const bool isOne = files.size() == 1;
@@ -153,10 +196,10 @@ void MarkFiles(QWidget* window, QList<TFile> files, const TMark& mark, const TMa
             file = IEFileAt(file.Path);
         ChosenMarks().Choose(file, mark.Kind, mark.Marks);
     }
-    if (isOne && IEFileTypeOfExtension(name) == ioJPEG)
+    if (window && isOne && IEFileTypeOfExtension(name) == ioJPEG)
         ShowNote(*window, mark.Text() + ": " + name);
 
-    const auto marking = std::make_shared<TMarking>(files, mark);
+    const auto marking = std::make_shared<TMarking>(files, mark, replacesTexts);
     const auto work = [marking, ticket = TTicket(files)](TWorker& worker) { marking->Run(worker, ticket); };
     const auto end = [=](QWidget* stays) {
         const qsizetype all = marking->Times.size(), succeeded = marking->Succeeded.size();
@@ -169,12 +212,47 @@ void MarkFiles(QWidget* window, QList<TFile> files, const TMark& mark, const TMa
         else if (stays && marking->Others == all)
             ShowNote(*stays,
                 (isOne ? name + ": " : QString()) + QObject::tr("Nothing was changed: this works on JPEG files only."));
-        TellFailures(stays, title, marking->Failures);
+        TellFailures(stays, marking->Failures);
+        AskToReplace({ stays, marking->Mark, done, marking->OwnTexts });
     };
-    if (isOne)
-        RunQuietly(window, title, work, end);
+    if (isOne || !window)
+        RunQuietly(window, Title(), work, end);
     else
-        RunWithProgress(window, title, work, [end, window] { end(window); });
+        RunWithProgress(window, Title(), work, [end, window] { end(window); });
+}
+
+// One question for all until the person pauses.
+void AskToReplace(const TReplacing& replacing)
+{
+    static QList<TReplacing> unasked;
+    if (replacing.OwnTexts.isEmpty())
+        return;
+    unasked += replacing;
+    if (unasked.size() > 1)
+        return;
+    WhenPaused([] {
+        const QList<TReplacing> all = std::exchange(unasked, {});
+        QStringList lines;
+        for (const TReplacing& each : all)
+            for (const auto& [file, text] : each.OwnTexts)
+                lines += QFileInfo(file.Path).fileName() + ": \"" + OneLine(text) + '"';
+        lines.removeDuplicates();
+        auto* box = new TMessageBox(QMessageBox::Question, Title(), QMessageBox::Cancel, all.first().Window);
+        SetMessageTexts(*box,
+            lines.size() == 1 ? QObject::tr("Should the color label replace the comment of this photo?")
+                              : QObject::tr("Should the color label replace the comments of these photos?"),
+            lines);
+        const QAbstractButton* const replace = box->addButton(QObject::tr("&Replace"), QMessageBox::DestructiveRole);
+        box->setDefaultButton(QMessageBox::Cancel);
+        box->Open([all, replace](const QAbstractButton* clicked) {
+            for (const TReplacing& each : clicked == replace ? all : QList<TReplacing>()) {
+                QList<TFile> files;
+                for (const auto& [file, text] : each.OwnTexts)
+                    files += file;
+                MarkFiles(each.Window, files, each.Mark, each.Done, true);
+            }
+        });
+    });
 }
 
 } // namespace

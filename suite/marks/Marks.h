@@ -1,4 +1,5 @@
-// Ratings and colour labels. They live in the EXIF block of a JPEG file: the label is its whole user comment.
+// Ratings and colour labels. They live in the EXIF block of a JPEG file: the label is its whole user comment. Where
+// that is a text of its own, it stays unless the person agrees to have it replaced.
 #pragma once
 
 #include "platform/FileId.h"

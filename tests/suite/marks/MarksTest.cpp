@@ -5,6 +5,7 @@
 #include "platform/Ticket.h"
 #include "suite/marks/MarkCommands.h"
 #include "suite/marks/MarkPainting.h"
+#include "suite/metadata/MetadataEdit.h"
 #include "suite/options/Options.h"
 #include "tests/suite/Fixture.h"
 
@@ -64,6 +65,33 @@ TEST_F(Marks, OnlyTheExifBlockOfJpegFilesChanges)
         Run({ command });
         EXPECT_EQ(MarksOf(Selected[0]), marks);
     }
+}
+
+TEST_F(Marks, ATextOfItsOwnGoesOnlyWhenThePersonAgrees)
+{
+    for (const char* name : { "a.jpg", "b.jpg", "c.jpg" })
+        Selected += Folder.WritePicture(name, { 8, 8 });
+    const auto comments = [this] {
+        std::string all;
+        for (const QString& path : Selected)
+            all += MarksOf(path).substr(2) + '|';
+        return all;
+    };
+    ASSERT_EQ(WriteMetadata(Selected[0], { { "User Comment", "Her cake" } }), "");
+    ASSERT_EQ(WriteMetadata(Selected[1], { { "User Comment", "The lake" } }), "");
+    ASSERT_EQ(WriteMetadata(Selected[2], { { "User Comment", "Uncolored" } }), ""); // as Search writes it
+    Run({ "Work1", "Uncolored1" });
+    ASSERT_TRUE(WaitFor([&] { return Messages.Texts.size() == 1; }));
+    EXPECT_EQ(Messages.Texts[0],
+        "Should the color label replace the comments of these photos?\na.jpg: \"Her cake\"\nb.jpg: \"The lake\"");
+    EXPECT_EQ(comments(), "Her cake|The lake||");
+
+    Messages.Answer = "Replace";
+    Run({ "Work1" });
+    EXPECT_TRUE(WaitFor([&] { return comments() == "Work|Work|Work|"; }));
+    Run({ "Later1" });
+    EXPECT_EQ(comments(), "Later|Later|Later|");
+    EXPECT_EQ(Messages.Texts.size(), 2);
 }
 
 TEST_F(Marks, CommandsInQuickSuccessionLoseNothing)
