@@ -170,7 +170,8 @@ TTIFFSpace::TTIFFSpace(const TTIFFSource& file, const TTIFFUsage& before, const 
 
 uint64_t TTIFFSpace::Take(uint64_t length, uint64_t oldPosition)
 {
-    uint64_t position = fRoom.Contains(oldPosition, oldPosition + length) ? oldPosition : FirstRoom(length);
+    const bool wasThere = oldPosition < uint64_t(fFile.Data.BytesFrom(0)); // else nobody could read it
+    uint64_t position = wasThere && fRoom.Contains(oldPosition, oldPosition + length) ? oldPosition : FirstRoom(length);
     if (position == 0)
         position = LastPadding(length);
     if (position == 0)

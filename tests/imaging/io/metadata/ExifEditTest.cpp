@@ -132,6 +132,17 @@ TEST_P(ExifEdit, AValueThatTwoEntriesShareStaysForTheOther)
     EXPECT_EQ(ReadPage(edited).ReadString(315), "Another");
 }
 
+TEST_P(ExifEdit, AValueFarBehindTheEndDoesntMakeItGrow)
+{
+    IEStore(Block.data() + 10 + ReadPage(Block).FindTAG(315) * 12 + 8, uint32_t(3'000'000'000), GetParam());
+    TIOParams params;
+    ASSERT_TRUE(IELoadEXIFFromBuffer(Block, params, false));
+    params.EXIF_Artist = "Another";
+    const QByteArray edited = IEEditExifBlock(params, PTRDIFF_MAX, true).value_or(QByteArray());
+    EXPECT_LT(edited.size(), Block.size() + 600);
+    EXPECT_EQ(ReadPage(edited).ReadString(315), "Another");
+}
+
 TEST_P(ExifEdit, AThousandEditsDontMakeItGrow)
 {
     std::mt19937 random(1);
