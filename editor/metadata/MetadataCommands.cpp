@@ -132,8 +132,10 @@ private:
         fFrame.ShowProgress(0);
         const TIEBitmap thumbnail = LoadAsThumbnail(source);
         ReplaceThumbnailInFile(path, thumbnail);
-        for (const TMDIChild* document : DocumentsOf(path))
+        for (const TMDIChild* document : DocumentsOf(path)) {
             document->IO().Params().EXIF_Bitmap = std::make_unique<TIEBitmap>(thumbnail);
+            document->IO().Params().EXIF_IsThumbnailChosen = true;
+        }
         Tell(tr("The EXIF thumbnail of %1 was replaced.").arg(fFrame.Document().ShortName()));
     }
 

@@ -72,6 +72,8 @@ void MendPaper(const TSubject& subject)
 // An unreadable thumbnail counts as empty, and goes.
 void MendThumbnail(const TSubject& subject)
 {
+    if (subject.Record.EXIF_IsThumbnailChosen)
+        return;
     TIEThumbnail& thumbnail = subject.Record.EXIF_Bitmap;
     if (thumbnail && !thumbnail->IsEmpty())
         thumbnail = IEMakeThumbnail(

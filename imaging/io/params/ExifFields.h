@@ -159,4 +159,5 @@ struct TIOEXIFFields
     QByteArray EXIF_Block; // the block that was read, without the "Exif" header: writers edit it
     std::array<double, 2> EXIF_AssumedResolution = {}; // what the fields got where the file names none, else 0
     int EXIF_AppliedOrientation = 0; // by which the reader turned the pixels upright; 0: it didn't
+    bool EXIF_IsThumbnailChosen = false; // by a person since: it stays, whatever becomes of the picture
 };

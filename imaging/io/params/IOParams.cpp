@@ -358,6 +358,7 @@ void TIOParams::UpdateEXIFThumbnail(int width, int height, TResampleFilter filte
     EXIF_Bitmap = image
         ? IEMakeThumbnail(*image, { width, height }, filter, OrientationOf(*image), !maintainAspectRatio)
         : TIEThumbnail(std::make_unique<TIEBitmap>());
+    EXIF_IsThumbnailChosen = false;
 }
 
 void TIOParams::CheckHasEXIFData()
