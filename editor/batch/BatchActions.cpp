@@ -1,12 +1,12 @@
 #include "editor/batch/BatchActions.h"
 
-#include "editor/metadata/ClearMetadata.h"
 #include "editor/processing/ProcessingCommands.h"
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/processing/colour/Dither.h"
 #include "imaging/processing/engine/Proc.h"
 #include "imaging/processing/geometry/Orientation.h"
+#include "suite/metadata/ClearMetadata.h"
 
 #include <QScopedValueRollback>
 

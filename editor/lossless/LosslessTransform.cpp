@@ -1,6 +1,5 @@
 #include "editor/lossless/LosslessTransform.h"
 
-#include "editor/metadata/ClearMetadata.h"
 #include "imaging/codecs/jpeg/JpegLayout.h"
 #include "imaging/codecs/jpeg/JpegLossless.h"
 #include "imaging/io/hub/IO.h"
@@ -10,6 +9,7 @@
 #include "platform/CopyRange.h"
 #include "platform/Failure.h"
 #include "platform/SafeFile.h"
+#include "suite/metadata/ClearMetadata.h"
 
 #include <QBuffer>
 

@@ -4,11 +4,11 @@
 #include "controls/commands/SelectedFiles.h"
 #include "editor/document/Frame.h"
 #include "editor/files/FileCommands.h"
-#include "editor/metadata/ClearMetadata.h"
 #include "imaging/codecs/jpeg/JpegQuality.h"
 #include "platform/Failure.h"
 #include "platform/Stopped.h"
 #include "suite/marks/MarkCommands.h"
+#include "suite/metadata/ClearMetadata.h"
 #include "suite/metadata/ImageRecord.h"
 
 #include <QMainWindow>

@@ -11,7 +11,7 @@ TImageRecord::TImageRecord(const QString& path)
     Read([&] { return fIO->ParamsFromFile(path); });
 }
 
-TImageRecord::TImageRecord(QFile& file)
+TImageRecord::TImageRecord(QIODevice& file)
 {
     Read([&] { return fIO->ParamsFromStream(file); });
 }

@@ -6,7 +6,7 @@
 #include <functional>
 #include <memory>
 
-class QFile;
+class QIODevice;
 class TIOParams;
 class TZidarUdIO;
 
@@ -15,7 +15,7 @@ class TImageRecord
 public:
     // The format is found by the content. Never raises: a file that can't be read gives the values of a new record.
     explicit TImageRecord(const QString& path);
-    explicit TImageRecord(QFile& file); // open at its start
+    explicit TImageRecord(QIODevice& file); // open at its start
     ~TImageRecord();
 
     const QString& Path() const { return fPath; }

@@ -7,6 +7,7 @@
 #include "imaging/processing/resample/Resample.h"
 #include "platform/PlainDigits.h"
 #include "platform/SafeFile.h"
+#include "suite/metadata/ClearMetadata.h"
 #include "suite/metadata/Fields.h"
 #include "suite/metadata/ImageRecord.h"
 
@@ -198,9 +199,22 @@ QString FailureOf(const TZidarUdIO& io)
     return io.Error().isEmpty() ? QObject::tr("The file is damaged.") : io.Error();
 }
 
+// None where the file tells of none.
+std::unique_ptr<QBuffer> WithoutPosition(QFile& file, const QString& path)
+{
+    const QByteArray old = file.readAll();
+    auto cleared = std::make_unique<QBuffer>();
+    cleared->setData(WithoutPlace(old, path));
+    cleared->open(QIODevice::ReadOnly);
+    file.seek(0);
+    return cleared->data() == old ? nullptr : std::move(cleared);
+}
+
 // The file gets both or neither.
 bool Inject(TZidarUdIO& io, QIODevice& input, QIODevice& output, bool exif, bool iptc)
 {
+    if (!exif && !iptc)
+        return output.write(input.readAll()) >= 0;
     if (!exif || !iptc)
         return exif ? io.InjectJpegEXIF(input, output) : io.InjectJpegIPTC(input, output);
     QBuffer between;
@@ -255,6 +269,12 @@ bool HasWholePosition(const TMetadataEdit& edit)
         [&](const QString& label) { return label.endsWith("Seconds") || !TextIn(edit, label).trimmed().isEmpty(); });
 }
 
+bool RemovesPosition(const TMetadataEdit& edit)
+{
+    return std::ranges::all_of(PositionLabels().sliced(1),
+        [&](const QString& label) { return edit.contains(label) && TextIn(edit, label).trimmed().isEmpty(); });
+}
+
 QStringList ProblemsOf(const TMetadataEdit& edit)
 {
     QStringList problems;
@@ -290,7 +310,9 @@ QString WriteMetadata(const TFile& file, const TMetadataEdit& edit)
     QFile input;
     if (!output.Open() || !output.ReadOld(input))
         return output.Error();
-    const TImageRecord record(input);
+    const std::unique_ptr<QBuffer> cleared = RemovesPosition(edit) ? WithoutPosition(input, file.Path) : nullptr;
+    QIODevice& source = cleared ? static_cast<QIODevice&>(*cleared) : input;
+    const TImageRecord record(source);
     if (const QString problem = ProblemOf(record); !problem.isEmpty())
         return problem;
     bool exif = PutExif(record.Params(), edit), iptc = PutIptc(record.Params(), edit);
@@ -299,9 +321,9 @@ QString WriteMetadata(const TFile& file, const TMetadataEdit& edit)
     iptc |= record.Params().IPTC_Info->UserChanged;
     if (exif)
         ProvideExif(record.Params());
-    if (!exif && !iptc)
+    if (!exif && !iptc && !cleared)
         return {};
-    if (input.seek(0) && Inject(record.IO(), input, output.Device(), exif, iptc) && output.Commit())
+    if (source.seek(0) && Inject(record.IO(), source, output.Device(), exif, iptc) && output.Commit())
         return {};
     return output.Error().isEmpty() ? FailureOf(record.IO()) : output.Error();
 }

@@ -7,7 +7,8 @@
 
 #include <map>
 
-// The new texts by the labels of their fields. An empty one takes the value away, but leaves a rating and a position.
+// The new texts by the labels of their fields. An empty one takes the value away, but leaves a rating. The position
+// goes when all of it is empty.
 using TMetadataEdit = std::map<QString, QString>;
 
 const QStringList& WritableExifLabels(); // the texts, the rating, and at the end the position
@@ -15,10 +16,11 @@ const QStringList& PositionLabels(); // the version, and reference, degrees, min
 bool IsClearedWhenEmpty(const QString& label);
 bool IsLongText(const QString& label);
 
-bool HasWholePosition(const TMetadataEdit& edit); // only the seconds may be empty. Another one isn't written
+bool HasWholePosition(const TMetadataEdit& edit); // only the seconds may be empty. A part of one isn't written
+bool RemovesPosition(const TMetadataEdit& edit); // a version alone is none
 QStringList ProblemsOf(const TMetadataEdit& edit); // a sentence on each text that its field can't hold
 
-// These answer an empty text, or why the file is as it was.
+// These answer an empty text, or why the file is as it was, or throw that.
 [[nodiscard]] QString WriteMetadata(const TFile& file, const TMetadataEdit& edit);
 [[nodiscard]] inline QString WriteMetadata(const QString& path, const TMetadataEdit& edit)
 {

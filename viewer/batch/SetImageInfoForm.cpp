@@ -135,6 +135,8 @@ bool TSetImageInfoForm::ConfirmWriting(TMetadataEdit& edit)
         }
     if (HasWholePosition(edit))
         lines += tr("Replaced: %1 by \"%2\"").arg(tr("GPS position"), fExif->Position().sliced(1).join(' '));
+    if (RemovesPosition(edit))
+        cleared.prepend(tr("GPS position"));
     if (!cleared.isEmpty())
         lines += tr("Cleared only by \"Clear Them\": %1").arg(cleared.join(", "));
     QMessageBox box(QMessageBox::Question, windowTitle(), {}, QMessageBox::Cancel, this);

@@ -95,7 +95,8 @@ void TImageInfoForm::Save(TTyped typed, const QString& failure)
     if (!problems.isEmpty() || !FindFile(typed.File))
         return Keep(std::move(typed));
     TTyped incomplete { typed.File, {} };
-    if (typed.Texts.contains(PositionLabels().first()) && !HasWholePosition(typed.Texts))
+    if (typed.Texts.contains(PositionLabels().first()) && !HasWholePosition(typed.Texts)
+        && !RemovesPosition(typed.Texts))
         for (const QString& label : PositionLabels())
             incomplete.Texts.insert(typed.Texts.extract(label));
     const auto then = [=, this](bool isWritten) {

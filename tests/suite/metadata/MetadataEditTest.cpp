@@ -91,6 +91,21 @@ TEST(MetadataEdit, APositionIsWholeOrNotWritten)
     EXPECT_EQ(WriteMetadata(path, position("2.2.0.0,s,۴۸,51,,E,2,17,۴۱٫۵")), "");
     EXPECT_EQ(Cell(path, "GPS Latitude,Longitude"), "48 51 0S,2 17 41.5E");
     EXPECT_NE(WriteMetadata(folder.WritePicture("b.png"), { { "Artist", "A" } }), "");
+
+    const QByteArray placed = folder.Read("a.jpg"), empty = folder.Read(folder.WritePicture("plain.jpg", { 8, 8 }));
+    ASSERT_FALSE(empty.isEmpty());
+    EXPECT_EQ(WriteMetadata(path, { { "GPS Latitude Degrees", "" }, { "City", "Rome" } }), "");
+    EXPECT_EQ(Cell(path, "GPS Latitude,Longitude"), "48 51 0S,2 17 41.5E");
+    folder.Write("a.jpg", placed + placed); // as a phone's second picture
+    EXPECT_EQ(WriteMetadata(path, position("2.2.0.0,,,,,,,,")), "");
+    const QByteArray cleared = folder.Read("a.jpg");
+    for (const char* name : { "first.jpg", "second.jpg" }) {
+        folder.Write(name, name[0] == 'f' ? cleared : cleared.last(placed.size()));
+        EXPECT_EQ(Cell(folder.Path(name), "GPS Version ID"), "") << name;
+        EXPECT_EQ(QImage(folder.Path(name)), QImage::fromData(placed)) << name;
+    }
+    EXPECT_EQ(WriteMetadata(folder.Path("plain.jpg"), position(",,,,,,,,")), "");
+    EXPECT_EQ(folder.Read("plain.jpg"), empty);
 }
 
 TEST(MetadataEdit, EachTextThatItsFieldCannotHoldIsNamedAndNothingIsWritten)

@@ -1,4 +1,4 @@
-#include "editor/metadata/PlaceInFilm.h"
+#include "suite/metadata/PlaceInFilm.h"
 
 #include "imaging/io/metadata/Twins.h"
 #include "platform/ByteReader.h"

@@ -1,6 +1,5 @@
-#include "editor/metadata/ClearMetadata.h"
+#include "suite/metadata/ClearMetadata.h"
 
-#include "editor/metadata/PlaceInFilm.h"
 #include "imaging/codecs/jpeg/JpegSegments.h"
 #include "imaging/codecs/jpeg/JpegSplice.h"
 #include "imaging/io/blocks/IptcInfo.h"
@@ -18,6 +17,7 @@
 #include "imaging/io/metadata/Twins.h"
 #include "imaging/io/metadata/XmpBlock.h"
 #include "platform/SafeFile.h"
+#include "suite/metadata/PlaceInFilm.h"
 
 #include <QBuffer>
 #include <QFile>
@@ -106,7 +106,7 @@ bool IsThumbnailOfJfif(uint8_t marker, QByteArrayView data)
 }
 
 // A segment's data, as long as before.
-QByteArray WithoutPlace(uint8_t marker, const QByteArray& data)
+QByteArray SegmentWithoutPlace(uint8_t marker, const QByteArray& data)
 {
     QByteArray cleared = data;
     TIOParams params;
@@ -134,9 +134,17 @@ public:
             fOld = fBytes = file.readAll();
         if (file.error() != QFile::NoError)
             Fail(file.errorString());
-        if (TJpegLayout(fBytes).IsDamaged())
-            Fail(QObject::tr("It is no JPEG file, or a damaged one."));
+        CheckBytes();
     }
+    TJpegFile(const QString& path, const QByteArray& bytes)
+        : fPath(path)
+        , fOld(bytes)
+        , fBytes(bytes)
+    {
+        CheckBytes();
+    }
+
+    const QByteArray& Bytes() const { return fBytes; }
 
     void RemoveSegments(TSegmentTest goes) { fBytes = WithoutSegments(fBytes, goes); }
 
@@ -179,7 +187,7 @@ public:
         char* const bytes = fBytes.data();
         ForPicturesBehind([&](qsizetype at, const TJpegLayout& picture) {
             for (const TJpegSegment& segment : picture.Head())
-                std::ranges::copy(WithoutPlace(segment.Marker, picture.Data(segment).toByteArray()),
+                std::ranges::copy(SegmentWithoutPlace(segment.Marker, picture.Data(segment).toByteArray()),
                     bytes + at + segment.DataBegin());
         });
         BlankPlaceInFilm(fBytes, TJpegLayout(fBytes).ImageEnd());
@@ -216,6 +224,12 @@ public:
     }
 
 private:
+    void CheckBytes() const
+    {
+        if (TJpegLayout(fBytes).IsDamaged())
+            Fail(QObject::tr("It is no JPEG file, or a damaged one."));
+    }
+
     template <typename TWork> void ForPicturesBehind(const TWork& work) const
     {
         for (qsizetype at = TJpegLayout(fBytes).ImageEnd(); (at = fBytes.indexOf("\xFF\xD8\xFF", at)) >= 0;) {
@@ -248,6 +262,31 @@ private:
     QString fPath;
     QByteArray fOld, fBytes;
 };
+
+void ClearIn(TJpegFile& file, TMetadataPart part)
+{
+    const auto clear = [part](TIOParams& params) { ClearMetadata(params, part); };
+    if (part != mpXMP && part != mpAll)
+        file.EditXmp(clear);
+    if (part == mpEXIF || part == mpEXIFAndIPTC)
+        file.RemoveSegments(IsExif);
+    if (part == mpIPTC || part == mpEXIFAndIPTC)
+        file.Edit(&TZidarUdIO::InjectJpegIPTC, clear);
+    if (part == mpThumbnail || part == mpGPS)
+        file.Edit(&TZidarUdIO::InjectJpegEXIF, clear);
+    if (part == mpThumbnail) {
+        file.KeepResources(IsNoThumbnail);
+        file.RemoveSegments(IsThumbnailOfJfif);
+    }
+    if (part == mpGPS)
+        file.ClearPlaceBehind();
+    if (part == mpXMP)
+        file.RemoveSegments(IsXmp);
+    if (part == mpAll) {
+        file.RemoveSegments(IsMetadata);
+        file.KeepOnlyFurtherPictures();
+    }
+}
 
 } // namespace
 
@@ -291,28 +330,15 @@ QByteArray WithoutMetadata(const QByteArray& jpeg, bool keepsComments)
 void ClearMetadataInFile(const QString& path, TMetadataPart part)
 {
     TJpegFile file(path);
-    const auto clear = [part](TIOParams& params) { ClearMetadata(params, part); };
-    if (part != mpXMP && part != mpAll)
-        file.EditXmp(clear);
-    if (part == mpEXIF || part == mpEXIFAndIPTC)
-        file.RemoveSegments(IsExif);
-    if (part == mpIPTC || part == mpEXIFAndIPTC)
-        file.Edit(&TZidarUdIO::InjectJpegIPTC, clear);
-    if (part == mpThumbnail || part == mpGPS)
-        file.Edit(&TZidarUdIO::InjectJpegEXIF, clear);
-    if (part == mpThumbnail) {
-        file.KeepResources(IsNoThumbnail);
-        file.RemoveSegments(IsThumbnailOfJfif);
-    }
-    if (part == mpGPS)
-        file.ClearPlaceBehind();
-    if (part == mpXMP)
-        file.RemoveSegments(IsXmp);
-    if (part == mpAll) {
-        file.RemoveSegments(IsMetadata);
-        file.KeepOnlyFurtherPictures();
-    }
+    ClearIn(file, part);
     file.Commit();
+}
+
+QByteArray WithoutPlace(const QByteArray& jpeg, const QString& path)
+{
+    TJpegFile file(path, jpeg);
+    ClearIn(file, mpGPS);
+    return file.Bytes();
 }
 
 void ReplaceThumbnailInFile(const QString& path, const TIEBitmap& upright)

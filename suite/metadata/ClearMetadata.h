@@ -13,6 +13,7 @@ void ClearMetadata(TIOParams& params, TMetadataPart part);
 // Of a sound JPEG file. How the picture lies and what its colours are stays, as it does wherever all is cleared.
 QByteArray WithoutMetadata(const QByteArray& jpeg, bool keepsComments);
 
-// These throw with the reason, and the file is as it was.
+// These throw with the reason, which names the path, and the file is as it was.
+[[nodiscard]] QByteArray WithoutPlace(const QByteArray& jpeg, const QString& path);
 void ClearMetadataInFile(const QString& path, TMetadataPart part);
 void ReplaceThumbnailInFile(const QString& path, const TIEBitmap& upright);
