@@ -94,6 +94,32 @@ QByteArray WithoutSegments(const QByteArray& bytes, TSegmentTest goes)
     return IESpliceJpeg(layout, std::move(changes));
 }
 
+// Of PNG files, where other programs repeat EXIF data one by one, and keep IPTC data. An empty one goes.
+void EditTexts(TIOParams& params, QLatin1String keys, const std::function<QString(const QString& text)>& edit)
+{
+    for (qsizetype i = std::min(params.PNG_TextKeys.size(), params.PNG_TextValues.size()); i-- > 0;) {
+        if (!params.PNG_TextKeys[i].startsWith(keys))
+            continue;
+        params.PNG_TextValues[i] = edit(params.PNG_TextValues[i]);
+        if (params.PNG_TextValues[i].isEmpty()) {
+            params.PNG_TextKeys.remove(i);
+            params.PNG_TextValues.remove(i);
+        }
+    }
+}
+
+QString Nothing(const QString&)
+{
+    return {};
+}
+
+QString ProfileWithoutIPTC(const QString& text)
+{
+    return IEEditRawProfile(text, [](const QByteArray& resources) {
+        return IEEditIPTCRecords(resources, [](TIEIPTCInfoList& info) { info.Clear(); });
+    });
+}
+
 // Photoshop's own, of earlier versions too.
 bool IsNoThumbnail(uint16_t resource, QByteArrayView)
 {
@@ -295,9 +321,13 @@ void ClearMetadata(TIOParams& params, TMetadataPart part)
     if (part == mpEXIF || part == mpEXIFAndIPTC) {
         KeepLook(params, [&] { params.ResetEXIF(); });
         params.JPEG_MarkerList->DeleteMarkers(IsExif);
+        EditTexts(params, QLatin1String("exif:"), Nothing);
     }
-    if (part == mpIPTC || part == mpEXIFAndIPTC)
+    if (part == mpIPTC || part == mpEXIFAndIPTC) {
         params.IPTC_Info->Clear();
+        EditTexts(params, QLatin1String("Raw profile type iptc"), Nothing);
+        EditTexts(params, QLatin1String("Raw profile type 8bim"), ProfileWithoutIPTC);
+    }
     if (part == mpThumbnail) {
         params.EXIF_Bitmap.reset(); // also one that nobody could read
         IEKeepResources(*params.JPEG_MarkerList, IsNoThumbnail);
@@ -310,6 +340,7 @@ void ClearMetadata(TIOParams& params, TMetadataPart part)
         params.EXIF_GPSVersionID.clear();
         IEForgetMakersPlace(params);
         params.SetXMP_Info(IEWithoutPlace(params.XMP_Info));
+        EditTexts(params, QLatin1String("exif:GPS"), Nothing);
     }
     if (part == mpXMP) {
         params.SetXMP_Info({});

@@ -4,6 +4,7 @@
 #include "imaging/io/icc/ColorEngine.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifBlock.h"
+#include "imaging/io/metadata/XmpBlock.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/BufferedReadStream.h"
 #include "imaging/io/streams/StreamHelpers.h"
@@ -79,9 +80,6 @@ std::optional<QByteArray> DecodeRawProfile(const QByteArray& text)
     const QList<QByteArray> lines = unified.split('\n');
     if (lines.size() < 3)
         return {};
-    const QByteArray kind = lines[1].trimmed();
-    if (kind != "exif" && kind != "xmp")
-        return {};
     QByteArray digits;
     for (qsizetype i = 3; i < lines.size() && !lines[i].isEmpty(); i++)
         digits += lines[i];
@@ -97,13 +95,12 @@ void TakeTextChunk(const TTextChunk& chunk, TIOParams& params)
 {
     params.PNG_TextKeys += IEDecode8Bit(chunk.Key);
     params.PNG_TextValues += IEDecode8Bit(chunk.Text);
-    const bool exifProfile = chunk.Key.startsWith("Raw profile type exif");
-    if (exifProfile || chunk.Key.startsWith("Raw profile type xmp")) {
+    if (const QString& key = params.PNG_TextKeys.constLast(); IEIsPNGRawMetadata(key)) {
         if (const std::optional<QByteArray> profile = DecodeRawProfile(chunk.Text)) {
-            if (exifProfile)
-                LoadExif(*profile, params);
-            else
+            if (key.contains(QLatin1String("xmp")))
                 params.SetXMP_Info(*profile);
+            else if (!IEReadXMPFromBuffer(*profile, params))
+                LoadExif(*profile, params);
         }
     } else if (chunk.Key == "XML:com.adobe.xmp") {
         QByteArrayView packet = chunk.Text;
@@ -239,6 +236,13 @@ void ScanChunks(TIEBufferedReadStream& input, TIOParams& params)
 }
 
 } // namespace
+
+bool IEIsPNGRawMetadata(const QString& key)
+{
+    constexpr QLatin1String Keys[] = { QLatin1String("Raw profile type exif"), QLatin1String("Raw profile type xmp"),
+        QLatin1String("Raw profile type APP1") }; // as a marker of a JPEG file: either of both
+    return std::ranges::any_of(Keys, [&](QLatin1String start) { return key.startsWith(start); });
+}
 
 void IEReadPNGMetaChunks(QIODevice& stream, TIOParams& params)
 {

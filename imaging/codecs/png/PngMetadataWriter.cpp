@@ -10,11 +10,11 @@ namespace {
 
 constexpr char XmpKey[] = "XML:com.adobe.xmp";
 
-// Texts that hold metadata which the record has in fields of its own.
-bool IsMetadataKey(const QString& key)
+// Texts that hold metadata which the record has in fields of its own, or repeat its EXIF data one by one.
+bool IsMetadataKey(const QString& key, const TIOParams& params)
 {
-    return key == QLatin1String(XmpKey) || key.startsWith(QLatin1String("Raw profile type exif"))
-        || key.startsWith(QLatin1String("Raw profile type xmp"));
+    return key == QLatin1String(XmpKey) || IEIsPNGRawMetadata(key)
+        || (params.EXIF_HasEXIFData && key.startsWith(QLatin1String("exif:")));
 }
 
 bool IsAscii(const QByteArray& text)
@@ -38,7 +38,7 @@ std::vector<TIEPNGText> Texts(const TIOParams& params)
     const qsizetype count = std::min(params.PNG_TextKeys.size(), params.PNG_TextValues.size());
     for (qsizetype i = 0; i < count; i++) {
         const QByteArray key = KeyOf(params.PNG_TextKeys[i]);
-        if (key.isEmpty() || IsMetadataKey(params.PNG_TextKeys[i]))
+        if (key.isEmpty() || IsMetadataKey(params.PNG_TextKeys[i], params))
             continue;
         const QByteArray text = params.PNG_TextValues[i].toUtf8();
         texts.push_back({ key, text, !IsAscii(text) });

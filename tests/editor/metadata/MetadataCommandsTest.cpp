@@ -5,6 +5,7 @@
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/tiff/IfdWriter.h"
+#include "suite/metadata/ClearMetadata.h"
 #include "suite/metadata/Fields.h"
 #include "suite/metadata/ImageRecord.h"
 #include "suite/metadata/MetadataEdit.h"
@@ -193,6 +194,27 @@ TEST_F(Metadata, OnlyAThumbnailThatIsThereIsReplaced)
     const TImageRecord record(Folder.Path("a.jpg"));
     EXPECT_EQ(QSize(record.Params().EXIF_Bitmap->Width(), record.Params().EXIF_Bitmap->Height()), QSize(160, 40));
     EXPECT_EQ(PartsOf("a.jpg"), "ETGIX");
+
+    Run("Negative1");
+    for (const int height : { 40, 120 }) { // of the thumbnail: as it was chosen, and of the picture
+        Run("UpdateExifThumbnail1");
+        SaveAs("b.jpg");
+        EXPECT_EQ(TImageRecord(Folder.Path("b.jpg")).Params().EXIF_Bitmap->Height(), height);
+    }
+}
+
+TEST_F(Metadata, WhatOthersRepeatAsTextsInPngFilesGoesToo)
+{
+    const QStringList keys = { "exif:GPSLatitude", "exif:Make", "Raw profile type iptc", "Title" };
+    const std::pair<TMetadataPart, QStringList> cases[] = { { mpGPS, keys.sliced(1) }, { mpEXIF, keys.sliced(2) },
+        { mpIPTC, { keys[0], keys[1], keys[3] } }, { mpXMP, keys } };
+    for (const auto& [part, left] : cases) {
+        TIOParams params;
+        params.PNG_TextKeys = params.PNG_TextValues = keys;
+        ClearMetadata(params, part);
+        EXPECT_EQ(params.PNG_TextKeys, left) << part;
+        EXPECT_EQ(params.PNG_TextValues, left) << part;
+    }
 }
 
 TEST_F(Metadata, MarksGoIntoTheFileAndSurviveTheNextSave)

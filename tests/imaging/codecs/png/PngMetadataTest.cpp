@@ -76,6 +76,7 @@ TEST(PngMetadata, FindsExifWhereProgramsPutIt)
         FileWith("eXIf", block),
         FileWith("tEXt", key + RawProfile("exif", block)),
         FileWith("zTXt", key + '\0' + TPngFile::Deflated(RawProfile("exif", block))),
+        FileWith("tEXt", QByteArray("Raw profile type APP1\0", 22) + RawProfile("APP1", block)),
     };
     for (const TPngFile& file : files) {
         TIOParams params;
@@ -94,6 +95,9 @@ TEST(PngMetadata, FindsXmpWhereProgramsPutIt)
         FileWith("iTXt", key + QByteArray("\0\0en\0XMP\0", 9) + packet),
         FileWith("iTXt", key + QByteArray("\1\0\0\0", 4) + TPngFile::Deflated(packet)),
         FileWith("tEXt", QByteArray("Raw profile type xmp\0", 21) + RawProfile("xmp", packet)),
+        FileWith("tEXt",
+            QByteArray("Raw profile type APP1\0", 22)
+                + RawProfile("APP1", QByteArray("http://ns.adobe.com/xap/1.0/\0", 29) + packet)),
     };
     for (const TPngFile& file : files) {
         TIOParams params;
