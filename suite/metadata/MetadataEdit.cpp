@@ -168,6 +168,15 @@ bool PutExif(TIOParams& params, const TMetadataEdit& edit)
     return !changed.empty();
 }
 
+// What only XMP tells, and is to be cleared, becomes a twin: XMP follows those.
+void TakeFromXMP(TIOParams& params, const TMetadataEdit& edit)
+{
+    for (const TField& field : IptcFields())
+        if (edit.contains(field.Label) && TextIn(edit, field.Label).isEmpty() && field.Cell(params).isEmpty())
+            WriteIPTCFields(*params.IPTC_Info, 2, field.DataSet, IETextsInXMP(params.XMP_Info, field.DataSet));
+    IERememberTwins(params);
+}
+
 bool PutIptc(TIOParams& params, const TMetadataEdit& edit)
 {
     bool changed = false;
@@ -315,6 +324,7 @@ QString WriteMetadata(const TFile& file, const TMetadataEdit& edit)
     const TImageRecord record(source);
     if (const QString problem = ProblemOf(record); !problem.isEmpty())
         return problem;
+    TakeFromXMP(record.Params(), edit);
     bool exif = PutExif(record.Params(), edit), iptc = PutIptc(record.Params(), edit);
     if (exif || iptc)
         exif |= IEMakeTwinsAgree(record.Params());

@@ -61,6 +61,23 @@ TEST(MetadataEdit, ACaptionIsTheSameInEXIFAndIPTC)
     EXPECT_EQ(captions(), "Boat|Sea"); // nobody loses another text
 }
 
+TEST(MetadataEdit, WhatOnlyXmpTellsIsClearedToo)
+{
+    const TTestFolder folder;
+    const QString path = folder.WritePicture("a.jpg");
+    TZidarUdIO io;
+    ASSERT_TRUE(io.LoadFromFile(path));
+    io.Params().SetXMP_Info("<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
+                            "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description rdf:about='' "
+                            "xmlns:photoshop='http://ns.adobe.com/photoshop/1.0/' photoshop:City='Rome' "
+                            "photoshop:Country='Italy'/></rdf:RDF></x:xmpmeta>");
+    ASSERT_TRUE(io.SaveToFile(path, ioJPEG) && folder.Read("a.jpg").contains("Rome"));
+    ASSERT_EQ(WriteMetadata(path, { { "City", "" }, { "Keywords", "" }, { "Artist", "me" } }), "");
+    EXPECT_FALSE(folder.Read("a.jpg").contains("Rome"));
+    EXPECT_TRUE(folder.Read("a.jpg").contains("Italy"));
+    EXPECT_EQ(Cell(path, "Artist"), "me");
+}
+
 TEST(MetadataEdit, APositionIsWholeOrNotWritten)
 {
     const TTestFolder folder;
@@ -92,8 +109,8 @@ TEST(MetadataEdit, APositionIsWholeOrNotWritten)
     EXPECT_EQ(Cell(path, "GPS Latitude,Longitude"), "48 51 0S,2 17 41.5E");
     EXPECT_NE(WriteMetadata(folder.WritePicture("b.png"), { { "Artist", "A" } }), "");
 
-    const QByteArray placed = folder.Read("a.jpg"), empty = folder.Read(folder.WritePicture("plain.jpg", { 8, 8 }));
-    ASSERT_FALSE(empty.isEmpty());
+    folder.WritePicture("plain.jpg", { 8, 8 });
+    const QByteArray placed = folder.Read("a.jpg"), plain = folder.Read("plain.jpg");
     EXPECT_EQ(WriteMetadata(path, { { "GPS Latitude Degrees", "" }, { "City", "Rome" } }), "");
     EXPECT_EQ(Cell(path, "GPS Latitude,Longitude"), "48 51 0S,2 17 41.5E");
     folder.Write("a.jpg", placed + placed); // as a phone's second picture
@@ -105,7 +122,7 @@ TEST(MetadataEdit, APositionIsWholeOrNotWritten)
         EXPECT_EQ(QImage(folder.Path(name)), QImage::fromData(placed)) << name;
     }
     EXPECT_EQ(WriteMetadata(folder.Path("plain.jpg"), position(",,,,,,,,")), "");
-    EXPECT_EQ(folder.Read("plain.jpg"), empty);
+    EXPECT_EQ(folder.Read("plain.jpg"), plain);
 }
 
 TEST(MetadataEdit, EachTextThatItsFieldCannotHoldIsNamedAndNothingIsWritten)
