@@ -8,6 +8,5 @@ int main(int argc, char* argv[])
             .InstanceName = "{A77CAD8E-0654-449A-876D-CBF57F3C6864}+Carrowby",
             .Style = StoredStyle,
             .PortableWithFurtherArguments = true,
-            .MultiSwitch = TCarrowbyForm::MultiSwitch,
-            .PlacesWindows = true });
+            .MultiSwitch = TCarrowbyForm::MultiSwitch });
 }

@@ -14,6 +14,5 @@ int main(int argc, char* argv[])
                 [](const QStringList& arguments) {
                     SetSaveDefaults();
                     DecodeFirstFile(arguments);
-                },
-            .PlacesWindows = true });
+                } });
 }

@@ -36,7 +36,9 @@ void MoveWindowToMonitor(QWidget& window, int monitor)
     if (from == to)
         return;
     const Qt::WindowStates state = window.windowState();
-    if (state.testFlag(Qt::WindowFullScreen)) {
+    if (!PlacesWindows()) {
+        ShowFullScreenOn(*to, window);
+    } else if (state.testFlag(Qt::WindowFullScreen)) {
         window.setWindowState(Qt::WindowNoState);
         window.setGeometry(to->geometry());
         window.setWindowState(state);

@@ -8,7 +8,7 @@ class QWidget;
 
 int MonitorCount();
 int MonitorOf(const QWidget& window); // counts from 0
-void MoveWindowToMonitor(QWidget& window, int monitor); // it stays as far from the corner, or as maximised
+void MoveWindowToMonitor(QWidget& window, int monitor); // as far from the corner, or as maximised
 
 TTargetSizes ComputePlayerTargetSize(const QWidget& player, const TCarrowbyOptions& options);
 int MonitorForShape(TMonitorShape shape, const TCarrowbyOptions& options); // as "Auto Monitor Switch" is set

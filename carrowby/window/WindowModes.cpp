@@ -8,6 +8,7 @@
 #include <QApplication>
 #include <QMouseEvent>
 #include <QScreen>
+#include <QWindow>
 
 namespace {
 
@@ -90,10 +91,11 @@ void TWindowModes::AddCommands()
     AddHideMenu(
         "Cursor", [this] { return fPlayer.cursor() == Qt::BlankCursor; }, [this](bool on) { SetCursorHidden(on); });
     AddHideMenu(
-        "Desktop", [this] { return bool(fCarrowbyDesktop); }, [this](bool on) { SetDesktopHidden(on); });
+        "Desktop", [this] { return bool(fCarrowbyDesktop); }, [this](bool on) { SetDesktopHidden(on); }, PlacesWindows);
 }
 
-void TWindowModes::AddHideMenu(const QByteArray& name, const TCondition& hidden, const std::function<void(bool)>& hide)
+void TWindowModes::AddHideMenu(
+    const QByteArray& name, const TCondition& hidden, const std::function<void(bool)>& hide, const TCondition& possible)
 {
     const TCondition shown = std::not_fn(hidden);
     const TCommandNames items { "Hide" + name + '1', "Show" + name + '1' };
@@ -101,7 +103,7 @@ void TWindowModes::AddHideMenu(const QByteArray& name, const TCondition& hidden,
         { items[0], tr("Hide"), "", {}, [hide] { hide(true); }, shown, hidden },
         { items[1], tr("Show"), "", {}, [hide] { hide(false); }, hidden, shown },
     });
-    fCommands.AddMenu({ name + '1', tr(name), "", items, Always, [this] { return fView == wvFullScreen; } });
+    fCommands.AddMenu({ name + '1', tr(name), "", items, possible, [this] { return fView == wvFullScreen; } });
 }
 
 void TWindowModes::Launch()
@@ -126,7 +128,7 @@ void TWindowModes::SetView(TWindowView view)
         fFormPlace = fFormState ? QRect() : fWindow.geometry();
         fWindow.showFullScreen();
     } else if (before == wvFullScreen) {
-        fWindow.setWindowState(fFormState);
+        LeaveFullScreen(fWindow, fFormState);
         if (fFormPlace.isValid())
             fWindow.setGeometry(ReachablePlace(fFormPlace));
     } else {
@@ -165,8 +167,8 @@ void TWindowModes::SetCursorHidden(bool hidden)
 
 void TWindowModes::SetDesktopHidden(bool hidden)
 {
-    fCarrowbyDesktop = hidden ? MakeDesktopCover() : nullptr;
-    if (!hidden)
+    fCarrowbyDesktop = hidden && PlacesWindows() ? MakeDesktopCover() : nullptr;
+    if (!fCarrowbyDesktop)
         return;
     fCarrowbyDesktop->show();
     fWindow.raise();
@@ -202,6 +204,8 @@ void TWindowModes::GoToMonitor(int monitor)
     const QPoint from = fWindow.screen()->geometry().topLeft();
     MoveWindowToMonitor(fWindow, monitor);
     fFormPlace.translate(QGuiApplication::screens().at(monitor)->geometry().topLeft() - from);
+    if (!PlacesWindows())
+        SetView(wvFullScreen);
     if (fOptions.ShowTrayIcon)
         fWindow.setWindowState(fWindow.windowState() & ~Qt::WindowMinimized);
 }
@@ -212,7 +216,8 @@ void TWindowModes::SlideComesUp(const TSlide& slide)
     if (!fOptions.SwitchesMonitors())
         return;
     fPlayer.Clear();
-    if (const QSize size = slide.Size; size.width() != size.height())
+    const bool canMove = PlacesWindows() || fView == wvFullScreen;
+    if (const QSize size = slide.Size; canMove && size.width() != size.height())
         GoToMonitor(MonitorForShape(size.width() < size.height() ? msPortrait : msLandscape, fOptions));
 }
 
@@ -222,6 +227,8 @@ void TWindowModes::TransitionPlayerMouseMove(QMouseEvent* event)
         return;
     const QPoint way = event->globalPosition().toPoint() - fMPos;
     fDragged |= way.manhattanLength() >= QApplication::startDragDistance();
-    if (fDragged)
+    if (fDragged && !PlacesWindows())
+        fWindow.windowHandle()->startSystemMove();
+    else if (fDragged)
         fWindow.move(fPressedPlace + way);
 }

@@ -30,7 +30,8 @@ protected:
 
 private:
     void AddCommands();
-    void AddHideMenu(const QByteArray& name, const TCondition& hidden, const std::function<void(bool)>& hide);
+    void AddHideMenu(const QByteArray& name, const TCondition& hidden, const std::function<void(bool)>& hide,
+        const TCondition& possible = Always);
     void SetDesktopHidden(bool hidden);
     void HideCoverWhileMinimized();
     void UpdateProportional();

@@ -26,7 +26,8 @@ TZoomViewForm::TZoomViewForm(QWidget* parent)
 
 void TZoomViewForm::Execute(const QString& path, bool upright, bool selectionZoom)
 {
-    setGeometry(parentWidget()->screen()->geometry());
+    setScreen(parentWidget()->screen());
+    setGeometry(screen()->geometry());
     const TShown wanted { path, IEStampOfFile(path), upright, IEGlobalSettings().EnableCMS };
     if (wanted != fShown && !Load(wanted))
         return ShowWarning(parentWidget(), windowTitle(), tr("Sorry, image is not valid"), PictureLoader().Error());

@@ -71,7 +71,7 @@ void TScreenForm::SetFullScreen(bool fullScreen)
     }
     if (fAfter != fBefore || ReachablePlace(fAfter) != fAfter)
         SetBounds(fAfter);
-    setWindowState(fState);
+    LeaveFullScreen(*this, fState);
 }
 
 QRect TScreenForm::Placement() const

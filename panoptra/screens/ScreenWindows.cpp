@@ -3,6 +3,7 @@
 #include "panoptra/options/Options.h"
 #include "platform/IniStore.h"
 #include "suite/launch/Help.h"
+#include "suite/settings/FormStorage.h"
 
 #include <QComboBox>
 #include <QGuiApplication>
@@ -194,11 +195,23 @@ void TScreenWindows::ToggleScreenWindowsFullScreen()
     fFullScreen = !fFullScreen;
     const QString caption = fFullScreen ? tr("Normal View") : tr("Full Screen");
     fCommands[FullScreenName].setText(caption);
+    if (fFullScreen && !PlacesWindows())
+        SpreadOverMonitors();
     for (TScreenForm& window : fWindows) {
         window.SetFullScreen(fFullScreen && !window.isHidden());
         window.Commands()[FullScreenName].setText(caption);
     }
     EnableCommands();
+}
+
+// Where nobody else can. The list keeps its own.
+void TScreenWindows::SpreadOverMonitors()
+{
+    QList<QScreen*> monitors = QGuiApplication::screens();
+    monitors.removeOne(fCommands.Window().screen());
+    for (TScreenForm* window : Showing())
+        if (!monitors.isEmpty())
+            window->setScreen(monitors.takeFirst());
 }
 
 void TScreenWindows::RestoreSavedPositions()

@@ -34,6 +34,7 @@ private:
     void LoseMonitor(const QScreen* gone);
     void ForViews(const std::function<void(TPictureView&)>& work);
     void ToggleScreenWindowsFullScreen();
+    void SpreadOverMonitors();
     void RestoreSavedPositions();
     void RestoreDefaultPositions();
 

@@ -173,13 +173,7 @@ void TProgramForm::closeEvent(QCloseEvent* event)
 int RunProgram(int argc, char* argv[], const TProgram& program, const std::function<TProgramForm*()>& makeForm)
 {
     const bool multi = argc > 1 && !program.MultiSwitch.isEmpty() && program.MultiSwitch == argv[1];
-    const bool needsX =
-        program.PlacesWindows && qEnvironmentVariableIsSet("DISPLAY") && qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM");
-    if (needsX)
-        qputenv("QT_QPA_PLATFORM", "xcb");
     TSuiteApplication application(argc, argv, program.Name, program.Title);
-    if (needsX)
-        qunsetenv("QT_QPA_PLATFORM"); // not for the programs that it starts
     int result = EXIT_FAILURE;
     const auto end = qScopeGuard([&result] { EndWithoutHangingThreads(result); });
     TPortableMode portable;

@@ -22,7 +22,6 @@ struct TProgram
     bool PortableWithFurtherArguments = false; // else the switch must be the only one
     QString MultiSwitch = {}; // as the first argument, it allows a further instance
     std::function<void(const QStringList& arguments)> Prepare = {}; // starts what can go on while the form is made
-    bool PlacesWindows = false; // on monitors of its choice, which only a client of X can
 };
 
 // The window with which a program ends.

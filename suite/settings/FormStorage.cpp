@@ -4,9 +4,11 @@
 
 #include <QEvent>
 #include <QGuiApplication>
+#include <QPointer>
 #include <QScreen>
 #include <QTimer>
 #include <QWidget>
+#include <QWindow>
 
 namespace {
 
@@ -69,6 +71,38 @@ TNormalPlace* PlaceOf(const QWidget& window)
 }
 
 } // namespace
+
+bool PlacesWindows()
+{
+    return !QGuiApplication::platformName().startsWith(u"wayland");
+}
+
+void ShowFullScreenOn(QScreen& monitor, QWidget& window)
+{
+    const auto show = [&window, to = QPointer(&monitor)] {
+        if (to)
+            window.setScreen(to);
+        window.showFullScreen();
+    };
+    if (!window.isFullScreen())
+        return show();
+    window.setWindowState(Qt::WindowNoState); // Wayland asks only a window that becomes full screen where
+    QObject::connect(window.windowHandle(), &QWindow::windowStateChanged, &window, show,
+        Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
+}
+
+void LeaveFullScreen(QWidget& window, Qt::WindowStates state)
+{
+    const bool isVisible = window.isVisible();
+    if (!PlacesWindows() && QGuiApplication::screens().size() > 1) {
+        const QSize normal = window.normalGeometry().size();
+        window.hide(); // else some desktops give it the size of one monitor on another
+        window.setWindowState(Qt::WindowNoState);
+        window.resize(normal);
+    }
+    window.setWindowState(state);
+    window.setVisible(isVisible);
+}
 
 QRect NormalPlace(const QWidget& window)
 {

@@ -8,6 +8,7 @@
 #include "suite/picture/PictureTexts.h"
 #include "suite/picture/PictureView.h"
 #include "suite/picture/ZoomCommands.h"
+#include "suite/settings/FormStorage.h"
 #include "viewer/options/Options.h"
 
 #include <QApplication>
@@ -203,6 +204,8 @@ void TBigPicture::PlaceWindow()
         setGeometry(screen()->availableGeometry());
     if (fFullScreenView)
         showFullScreen();
+    else if (isFullScreen())
+        LeaveFullScreen(*this, Qt::WindowMaximized);
     else
         showMaximized();
 }
@@ -212,6 +215,12 @@ void TBigPicture::GoToMonitor(int monitor)
     const QList<QScreen*> screens = QGuiApplication::screens();
     if (monitor >= screens.size() || screen() == screens[monitor])
         return;
+    if (!PlacesWindows()) {
+        ShowFullScreenOn(*screens[monitor], *this);
+        fFullScreenView = true;
+        ShowMode();
+        return ApplyWindowMode();
+    }
     showNormal(); // a maximised window can't be moved
     setGeometry(screens[monitor]->availableGeometry());
     PlaceWindow();
