@@ -53,34 +53,30 @@ QSizeF MillimetresOf(const cups_size_t& size)
     return QSizeF(size.width, size.length) / 100;
 }
 
-bool IsBorderless(const cups_size_t& size)
-{
-    return !size.left && !size.top && !size.right && !size.bottom;
-}
-
-// The usual name, or its size: what is cut by inches is called after whole centimetres where those are used.
+// The usual name, or its size. Photo paper that is cut by inches is called after whole centimetres where those are
+// used.
 QString NameOf(const cups_size_t& size, const QPageSize& page)
 {
-    const bool isByInches = QByteArrayView(size.media).contains("in");
-    const bool isMetric = QLocale().measurementSystem() == QLocale::MetricSystem;
-    const auto product = [](QSizeF sides, const QString& unit) {
+    constexpr int LeastPhoto = 80; // millimetres
+    const auto product = [](QSizeF sides, const char* unit) {
         return QStringLiteral("%1 × %2 %3").arg(sides.width()).arg(sides.height()).arg(unit);
     };
-    const QString name = page.id() != QPageSize::Custom ? page.name()
-        : !isByInches                                   ? product(MillimetresOf(size), "mm")
-        : isMetric                                      ? product((MillimetresOf(size) / 10).toSize(), "cm")
-                                                        : product(MillimetresOf(size) / 25.4, "in");
-    return IsBorderless(size) ? QObject::tr("%1, borderless").arg(name) : name;
+    const QSizeF millimetres = MillimetresOf(size);
+    if (page.id() != QPageSize::Custom)
+        return page.name();
+    if (!QByteArrayView(size.media).contains("in"))
+        return product(millimetres, "mm");
+    const bool isMetric = QLocale().measurementSystem() == QLocale::MetricSystem;
+    return isMetric && millimetres.width() >= LeastPhoto ? product((millimetres / 10).toSize(), "cm")
+                                                         : product(millimetres / 25.4, "in");
 }
 
-TIEPaper PaperOf(const cups_size_t& size)
+// As the printer is told of it. It knows a borderless one by its margins.
+QString MediaOf(const cups_size_t& size)
 {
-    const QPageSize page(MillimetresOf(size), QPageSize::Millimeter, {}, QPageSize::FuzzyMatch);
-    const QMarginsF margins = QMarginsF(size.left, size.top, size.right, size.bottom) / 100;
-    const QString media = QString::asprintf("media-size={x-dimension=%d y-dimension=%d} media-left-margin=%d "
-                                            "media-right-margin=%d media-top-margin=%d media-bottom-margin=%d",
-        size.width, size.length, size.left, size.right, size.top, size.bottom); // the margins tell a borderless one
-    return { NameOf(size, page), { page, QPageLayout::Portrait, margins, QPageLayout::Millimeter, margins }, media };
+    return QString::asprintf("media-size={x-dimension=%d y-dimension=%d} media-left-margin=%d media-right-margin=%d "
+                             "media-top-margin=%d media-bottom-margin=%d",
+        size.width, size.length, size.left, size.right, size.top, size.bottom);
 }
 
 int Number(ipp_t* collection, const char* name)
@@ -88,12 +84,12 @@ int Number(ipp_t* collection, const char* name)
     return ippGetInteger(ippFindAttribute(collection, name, IPP_TAG_ZERO), 0);
 }
 
-QString UsualPaper(const TQueue& queue)
+cups_size_t UsualPaper(const TQueue& queue)
 {
     cups_size_t size = {};
     const char* const preset = queue.Preset("media");
     if (preset && queue.Ask(cupsGetDestMediaByName, preset, unsigned(CUPS_MEDIA_FLAGS_DEFAULT), &size))
-        return PaperOf(size).Name;
+        return size;
     ipp_t* const usual = ippGetCollection(queue.Ask(cupsFindDestDefault, "media-col"), 0);
     ipp_t* const sides = ippGetCollection(ippFindAttribute(usual, "media-size", IPP_TAG_BEGIN_COLLECTION), 0);
     size.width = Number(sides, "x-dimension");
@@ -102,19 +98,26 @@ QString UsualPaper(const TQueue& queue)
     size.right = Number(usual, "media-right-margin");
     size.top = Number(usual, "media-top-margin");
     size.bottom = Number(usual, "media-bottom-margin");
-    return PaperOf(size).Name;
+    return size;
 }
 
 std::vector<TIEPaper> PapersOf(const TQueue& queue)
 {
+    const int count = queue.Ask(cupsGetDestMediaCount, unsigned(CUPS_MEDIA_FLAGS_DEFAULT));
+    const bool canBeBorderless = queue.Ask(cupsGetDestMediaCount, unsigned(CUPS_MEDIA_FLAGS_BORDERLESS)) < count;
     std::vector<TIEPaper> papers;
-    const auto named = [&](const QString& name) { return std::ranges::find(papers, name, &TIEPaper::Name); };
-    for (const unsigned kind : { CUPS_MEDIA_FLAGS_DEFAULT, CUPS_MEDIA_FLAGS_DUPLEX, CUPS_MEDIA_FLAGS_BORDERLESS })
-        for (int i = 0; i < queue.Ask(cupsGetDestMediaCount, kind); ++i)
-            if (cups_size_t size; queue.Ask(cupsGetDestMediaByIndex, i, kind, &size))
-                if (const TIEPaper paper = PaperOf(size); named(paper.Name) == papers.end())
-                    papers.push_back(paper);
-    if (const auto usual = named(UsualPaper(queue)); usual != papers.end())
+    for (int i = 0; i < count; ++i) {
+        cups_size_t size;
+        if (!queue.Ask(cupsGetDestMediaByIndex, i, unsigned(CUPS_MEDIA_FLAGS_DEFAULT), &size))
+            continue;
+        const QPageSize page(MillimetresOf(size), QPageSize::Millimeter, {}, QPageSize::FuzzyMatch);
+        const QMarginsF margins = QMarginsF(size.left, size.top, size.right, size.bottom) / 100;
+        const QString name = margins.isNull() && canBeBorderless ? QObject::tr("%1, borderless") : "%1";
+        papers.push_back({ name.arg(NameOf(size, page)),
+            { page, QPageLayout::Portrait, margins, QPageLayout::Millimeter, margins }, MediaOf(size) });
+    }
+    if (const auto usual = std::ranges::find(papers, MediaOf(UsualPaper(queue)), &TIEPaper::Media);
+        usual != papers.end())
         std::rotate(papers.begin(), usual, usual + 1);
     return papers;
 }
@@ -197,7 +200,8 @@ struct TOptions
             values.remove("PageSize");
         }
         values["copies"] = QString::number(printer.Copies);
-        values["print-scaling"] = "none"; // the page has the paper's size
+        // The page has the paper's size, but for a hair, which would stay white at an edge.
+        values["print-scaling"] = printer.Layout.minimumMargins().isNull() ? "fill" : "none";
         for (const auto& [name, value] : values.asKeyValueRange())
             if (!value.isEmpty())
                 Count = cupsAddOption(name.toUtf8(), value.toUtf8(), Count, &All);
@@ -209,12 +213,6 @@ struct TOptions
     int Count = 0;
     cups_option_t* All = nullptr;
 };
-
-// Nobody can type a password while a document is on its way.
-const char* NoPassword(const char*, http_t*, const char*, const char*, void*)
-{
-    return nullptr;
-}
 
 // False when the connection fails.
 bool Upload(
@@ -262,7 +260,8 @@ public:
     bool Print(const TIEPrinter& printer, const QString& path, const std::function<bool()>& isStopped,
         QString& problem) override
     {
-        cupsSetPasswordCB2(NoPassword, nullptr);
+        // Nobody can type a password while a document is on its way.
+        cupsSetPasswordCB2([](auto...) -> const char* { return nullptr; }, nullptr);
         const TQueue queue(printer.Queue);
         QFile document(path);
         const QByteArray title = printer.Title.toUtf8();
@@ -272,8 +271,8 @@ public:
             return queue.Ask(cupsCreateDestJob, &job, title.constData(), options.Count, options.All)
                 < IPP_STATUS_REDIRECTION_OTHER_SITE;
         };
-        const bool isTaken =
-            queue && document.open(QFile::ReadOnly) && create() && Upload(queue, job, title, document, isStopped);
+        const bool isTaken = queue && !isStopped() && document.open(QFile::ReadOnly) && create()
+            && Upload(queue, job, title, document, isStopped);
         const bool hasStopped = isStopped();
         if (!isTaken && !hasStopped)
             problem = QObject::tr("%1 doesn't take the document. %2").arg(printer.Queue, cupsLastErrorString());

@@ -7,6 +7,9 @@
 #include <QCoreApplication>
 #include <QFileInfo>
 
+#include <future>
+#include <thread>
+
 namespace {
 
 std::atomic<bool> IsBusy = false; // there is one printer
@@ -35,8 +38,8 @@ TIEPrintJob::TIEPrintJob()
         throw EIEException("Neither a printer nor a file has been chosen.");
     if (fPrinter.Title.isEmpty())
         fPrinter.Title = QFileInfo(QCoreApplication::applicationFilePath()).completeBaseName();
-    if (!fSpool.isOpen())
-        throw EIEException("A temporary file can't be written: " + fSpool.errorString().toStdString());
+    if (!fSpool->isOpen())
+        throw EIEException("A temporary file can't be written: " + fSpool->errorString().toStdString());
     fPages.setResolution(PrinterResolution);
     fPages.setPageLayout(fPrinter.Layout);
     if (fPrinter.Queue.isEmpty()) // the picture's own name may be somebody's
@@ -47,26 +50,51 @@ TIEPrintJob::TIEPrintJob()
 
 bool TIEPrintJob::Finish(const std::function<bool()>& isStopped)
 {
-    if (!fPainter.end() || !fSpool.Flush())
-        throw EIEException("The document could not be written completely: " + fSpool.errorString().toStdString());
+    if (!fPainter.end() || !fSpool->Flush())
+        throw EIEException("The document could not be written completely: " + fSpool->errorString().toStdString());
     if (fPrinter.Queue.isEmpty()) {
         SaveOutput();
         return true;
     }
-    const TModule<TIEPrintQueues>& queues = LoadModule<TIEPrintQueues>();
-    QString problem = queues.Problem;
-    const bool isPrinted = queues && queues->Print(fPrinter, fSpool.fileName(), isStopped, problem);
-    if (!problem.isEmpty())
-        throw EIEException(problem.toStdString());
-    return isPrinted;
+    return Send(isStopped);
+}
+
+// The queue may be on a computer that is off. Whoever stops isn't kept waiting for it, and it gets no document later.
+bool TIEPrintJob::Send(const std::function<bool()>& isStopped)
+{
+    struct TSending
+    {
+        const TIEPrinter Printer;
+        const std::shared_ptr<TIETemporaryFileStream> Document;
+        QString Problem = {};
+        std::atomic<bool> IsStopped = false;
+    };
+    constexpr std::chrono::milliseconds LookAgain(30), Moment(1000);
+    const std::shared_ptr<TSending> sending(new TSending { fPrinter, fSpool });
+    std::packaged_task<bool()> send([sending] {
+        const TModule<TIEPrintQueues>& queues = LoadModule<TIEPrintQueues>();
+        sending->Problem = queues.Problem;
+        const auto hasStopped = [&] { return sending->IsStopped.load(); };
+        return queues && queues->Print(sending->Printer, sending->Document->fileName(), hasStopped, sending->Problem);
+    });
+    std::future<bool> isPrinted = send.get_future();
+    std::thread(std::move(send)).detach();
+    while (isPrinted.wait_for(LookAgain) == std::future_status::timeout) {
+        sending->IsStopped = isStopped();
+        if (sending->IsStopped && isPrinted.wait_for(Moment) == std::future_status::timeout)
+            return false;
+    }
+    if (!sending->Problem.isEmpty())
+        throw EIEException(sending->Problem.toStdString());
+    return isPrinted.get();
 }
 
 void TIEPrintJob::SaveOutput()
 {
-    const qint64 size = fSpool.size();
-    const uchar* const bytes = fSpool.map(0, size);
+    const qint64 size = fSpool->size();
+    const uchar* const bytes = fSpool->map(0, size);
     if (QString error; !bytes || !IEReplaceFile(fPrinter.OutputFile, { bytes, size }, &error))
-        throw EIEException((bytes ? error : fSpool.errorString()).toStdString());
+        throw EIEException((bytes ? error : fSpool->errorString()).toStdString());
 }
 
 void IEPrintOn(const TIEPrintCanvas* canvas, const std::function<bool(const TIEPrintCanvas&)>& print)

@@ -25,11 +25,12 @@ private:
     };
 
     void SaveOutput();
+    bool Send(const std::function<bool()>& isStopped);
 
     const TPrinterTurn fTurn;
     TIEPrinter fPrinter; // as it was set at the start
-    TIETemporaryFileStream fSpool;
-    QPdfWriter fPages { &fSpool };
+    const std::shared_ptr<TIETemporaryFileStream> fSpool = std::make_shared<TIETemporaryFileStream>();
+    QPdfWriter fPages { fSpool.get() };
     QPainter fPainter;
 };
 
