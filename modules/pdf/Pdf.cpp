@@ -51,7 +51,7 @@ class TDocument : public TIEPDFDocument
 public:
     ~TDocument() override
     {
-        if (fProcess && SendPdfMessage(fProcess->Socket(), PdfMessage(CloseDocument, SecondsToOpen)))
+        if (fProcess && SendMessage(fProcess->Socket(), MessageOf(CloseDocument, SecondsToOpen)))
             Processes().Return(std::move(fProcess));
     }
 
@@ -70,7 +70,7 @@ public:
     {
         QSizeF size;
         if (const auto answer = Ask([] { return true; }, SizePage, SecondsToOpen, page))
-            ReadPdfMessage(*answer, size);
+            ReadMessage(*answer, size);
         return size;
     }
 
@@ -79,7 +79,7 @@ public:
         const auto answer = Ask(goOn, DrawPage, mostSeconds, page, size);
         QSize drawn;
         if (answer)
-            ReadPdfMessage(*answer, drawn);
+            ReadMessage(*answer, drawn);
         if (drawn != size)
             return {};
         QImage picture(size, QImage::Format_ARGB32);
@@ -94,12 +94,12 @@ private:
     TOpened OpenInProcess(const TGoOn& goOn)
     {
         fProcess = Processes().Take();
-        const auto answer = AskProcess(goOn, PdfMessage(OpenDocument, SecondsToOpen, fPassword, fStream->size()));
+        const auto answer = AskProcess(goOn, MessageOf(OpenDocument, SecondsToOpen, fPassword, fStream->size()));
         if (!answer)
             return Damaged;
         TOpened opened = Damaged;
         TIEPDFInformation& facts = fInformation;
-        ReadPdfMessage(*answer, opened, fPageCount, facts.Title, facts.Author, facts.Subject, facts.Keywords,
+        ReadMessage(*answer, opened, fPageCount, facts.Title, facts.Author, facts.Subject, facts.Keywords,
             facts.Creator, facts.Producer, facts.Created, facts.Modified);
         return opened;
     }
@@ -109,20 +109,20 @@ private:
     {
         if (!fProcess && OpenInProcess(goOn) != Opened)
             return {};
-        return AskProcess(goOn, PdfMessage(values...));
+        return AskProcess(goOn, MessageOf(values...));
     }
 
     std::optional<QByteArray> AskProcess(const TGoOn& goOn, const QByteArray& request)
     {
         fExcess = NoExcess;
         std::optional<QByteArray> message;
-        if (SendPdfMessage(fProcess->Socket(), request))
-            while (fProcess->Wait(goOn) && (message = ReceivePdfMessage(fProcess->Socket()))) {
+        if (SendMessage(fProcess->Socket(), request))
+            while (fProcess->Wait(goOn) && (message = ReceiveMessage(fProcess->Socket()))) {
                 if (message->front() == Answer)
                     return message->sliced(1);
                 qint64 start = 0, size = 0;
-                ReadPdfMessage(message->sliced(1), start, size);
-                if (!fStream->seek(start) || !SendPdfMessage(fProcess->Socket(), fStream->read(size)))
+                ReadMessage(message->sliced(1), start, size);
+                if (!fStream->seek(start) || !SendMessage(fProcess->Socket(), fStream->read(size)))
                     break;
             }
         const TServiceEnd end = fProcess->End();

@@ -35,12 +35,11 @@ inline void LimitMemory(uint64_t bytes)
 }
 
 // Once, at the start. The process ends as soon as the program has gone.
-inline void BeginService(uint64_t mostMemory)
+inline void BeginService()
 {
     constexpr rlimit NoCore = { 0, 0 };
     setrlimit(RLIMIT_CORE, &NoCore);
     prctl(PR_SET_NAME, program_invocation_short_name); // else it is called as the handle by which it was started
-    LimitMemory(mostMemory);
     std::set_new_handler([] { _exit(EndWithoutMemory); });
     std::thread([] {
         pollfd program = { ProgramSocket, 0, 0 }; // tells only of its end

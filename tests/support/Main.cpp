@@ -24,11 +24,10 @@ using TestApplication = QGuiApplication;
 #include <QTemporaryDir>
 
 #ifdef SUITE_SANITIZE
-// A library of the HEIF encoder keeps some memory until the process ends; the test scanner loses some when stopped,
-// Qt PDF with each document that it refuses.
+// A library of the HEIF encoder keeps some memory until the process ends, Qt PDF with each document that it refuses.
 extern "C" const char* __lsan_default_suppressions()
 {
-    return "leak:libx265\nleak:libsane-test\nleak:libQt6Pdf";
+    return "leak:libx265\nleak:libQt6Pdf";
 }
 #endif
 

@@ -159,10 +159,10 @@ void TScanDialog::AskDevice()
             TIEFailure failure;
             TProgressRec progress(worker.StopFlag());
             progress.Failure = &failure;
-            const std::unique_ptr<TIEScanner> scanner = IEOpenScanner(params.SelectedSource, progress);
+            const std::unique_ptr<TIEScanner> scanner = IEOpenScanner(params, progress);
             if (!scanner)
                 Fail(failure.Reason);
-            return scanner->Apply(params.Scan);
+            return scanner->State;
         },
         [this, focus](const TIEScannerState& state) {
             ShowState(state);

@@ -23,7 +23,7 @@ using TIEAcquireBitmapEvent = std::function<bool(TIEBitmap& page, int dpiX, int 
 
 QList<TIEAcquireSource> IEAcquireSources(); // scanners, then cameras
 // nullptr, and the work aborted with the reason, when it can't be had.
-std::unique_ptr<TIEScanner> IEOpenScanner(const TIEAcquireSource& source, const TProgressRec& progress);
+std::unique_ptr<TIEScanner> IEOpenScanner(const TIEAcquireParams& params, const TProgressRec& progress);
 
 // The acquirer that works on the calling thread. Progress counts for each page anew.
 void IEAcquire(const TIEAcquireParams& params, bool onePage, TProgressRec& progress, const TIEPageEvent& onPage);

@@ -59,7 +59,8 @@ class TIEScanner
 public:
     virtual ~TIEScanner() = default;
 
-    virtual TIEScannerState Apply(const TIEScanSettings& settings) = 0;
+    TIEScannerState State;
+
     virtual TIEScannedPage ScanPage(const std::function<bool(int percent)>& goOn) = 0;
 };
 
@@ -72,5 +73,6 @@ public:
     virtual ~TIEScannerModule() = default;
 
     virtual QList<TIEAcquireSource> Devices() = 0; // may take many seconds
-    virtual std::unique_ptr<TIEScanner> Open(const QString& location, QString& problem) = 0;
+    virtual std::unique_ptr<TIEScanner> Open(const QString& location, const TIEScanSettings& settings,
+        const std::function<bool()>& goOn, QString& problem) = 0;
 };

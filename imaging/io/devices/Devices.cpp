@@ -62,10 +62,10 @@ bool MakeBitmap(const TIEScannedPage& page, int resolution, TIEBitmap& bitmap)
 
 void Scan(const TIEAcquireParams& params, bool onePage, TProgressRec& progress, const TIEPageEvent& onPage)
 {
-    const std::unique_ptr<TIEScanner> scanner = IEOpenScanner(params.SelectedSource, progress);
+    const std::unique_ptr<TIEScanner> scanner = IEOpenScanner(params, progress);
     if (!scanner)
         return;
-    const TIEScannerState state = scanner->Apply(params.Scan);
+    const TIEScannerState& state = scanner->State;
     for (int count = 0; !progress.Aborted() && (count == 0 || (state.UsesFeeder && !onePage)); ++count) {
         const TIEScannedPage page = scanner->ScanPage([&](int percent) { return progress.Report(percent); });
         TIEBitmap bitmap;
@@ -90,11 +90,14 @@ QList<TIEAcquireSource> IEAcquireSources()
     return (module ? module->Devices() : QList<TIEAcquireSource>()) + IEMountedCameras();
 }
 
-std::unique_ptr<TIEScanner> IEOpenScanner(const TIEAcquireSource& source, const TProgressRec& progress)
+std::unique_ptr<TIEScanner> IEOpenScanner(const TIEAcquireParams& params, const TProgressRec& progress)
 {
     const auto& module = LoadModule<TIEScannerModule>();
     QString problem;
-    std::unique_ptr<TIEScanner> scanner = module ? module->Open(source.Location, problem) : nullptr;
+    std::unique_ptr<TIEScanner> scanner;
+    if (module)
+        scanner = module->Open(
+            params.SelectedSource.Location, params.Scan, [&] { return !progress.Aborted(); }, problem);
     if (!scanner)
         progress.Abort(module ? QStringLiteral("The scanner can't be opened: %1.").arg(problem) : module.Problem);
     return scanner;

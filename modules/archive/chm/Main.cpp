@@ -76,7 +76,8 @@ private:
 
 int main(int, char* arguments[])
 {
-    BeginService(MostMemory);
+    BeginService();
+    LimitMemory(MostMemory);
     LimitTime(MostSeconds);
     TServer(arguments[1]).Run();
     return 0;

@@ -47,9 +47,8 @@ private:
     bool Fetch(qint64 start)
     {
         const qint64 size = std::min(BlockSize, fSize - start);
-        const auto bytes = SendPdfMessage(ProgramSocket, PdfMessage(WantBytes, start, size))
-            ? ReceivePdfMessage(ProgramSocket)
-            : std::nullopt;
+        const auto bytes = SendMessage(ProgramSocket, MessageOf(WantBytes, start, size)) ? ReceiveMessage(ProgramSocket)
+                                                                                         : std::nullopt;
         fBlockStart = start;
         fBlock = bytes.value_or(QByteArray());
         return fBlock.size() == size;
@@ -65,7 +64,7 @@ class TServer
 public:
     void Run()
     {
-        while (const std::optional<QByteArray> message = ReceivePdfMessage(ProgramSocket)) {
+        while (const std::optional<QByteArray> message = ReceiveMessage(ProgramSocket)) {
             QDataStream request(*message);
             TPdfRequest kind = {};
             int seconds = 0;
@@ -91,8 +90,8 @@ private:
         using enum QPdfDocument::MetaDataField;
         const auto text = [this](auto field) { return fDocument->metaData(field).toString(); };
         const auto date = [this](auto field) { return fDocument->metaData(field).toDateTime(); };
-        return SendPdfMessage(ProgramSocket,
-            PdfMessage(Answer, Opened(), fDocument->pageCount(), text(Title), text(Author), text(Subject),
+        return SendMessage(ProgramSocket,
+            MessageOf(Answer, Opened(), fDocument->pageCount(), text(Title), text(Author), text(Subject),
                 text(Keywords), text(Creator), text(Producer), date(CreationDate), date(ModificationDate)));
     }
 
@@ -114,7 +113,7 @@ private:
     {
         int page = 0;
         request >> page;
-        return SendPdfMessage(ProgramSocket, PdfMessage(Answer, fDocument->pagePointSize(page)));
+        return SendMessage(ProgramSocket, MessageOf(Answer, fDocument->pagePointSize(page)));
     }
 
     bool Draw(QDataStream& request) const
@@ -126,7 +125,7 @@ private:
         options.setRenderFlags(QPdfDocumentRenderOptions::RenderFlag::Annotations);
         LimitMemory(MostMemory + uint64_t(size.width()) * uint64_t(size.height()) * sizeof(QRgb));
         const QImage picture = fDocument->render(page, size, options);
-        return SendPdfMessage(ProgramSocket, PdfMessage(Answer, picture.size()))
+        return SendMessage(ProgramSocket, MessageOf(Answer, picture.size()))
             && SendAll(ProgramSocket, picture.constBits(), size_t(picture.sizeInBytes()));
     }
 
@@ -139,7 +138,8 @@ private:
 
 int main()
 {
-    BeginService(MostMemory);
+    BeginService();
+    LimitMemory(MostMemory);
     TServer().Run();
     return 0;
 }

@@ -11,6 +11,8 @@
 #include <QListWidget>
 #include <QPushButton>
 
+#include <csignal>
+
 namespace {
 
 struct Acquisition : testing::Test
@@ -28,6 +30,18 @@ struct Acquisition : testing::Test
             "number_of_devices 2\nresolution 50.0\nresolution_max 1200.0\ngeometry_max 200.0\ntest-picture \"Grid\"\n");
         QDir(settings.path()).mkdir("dll.d");
         qputenv("SANE_CONFIG_DIR", settings.path().toUtf8());
+    }
+
+    static void EndDriver()
+    {
+        const QDir threads("/proc/self/task");
+        for (const QString& thread : threads.entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+            QFile children(threads.filePath(thread + "/children"));
+            if (children.open(QIODevice::ReadOnly))
+                for (const QByteArray& process : children.readAll().simplified().split(' '))
+                    if (!process.isEmpty())
+                        kill(process.toInt(), SIGKILL);
+        }
     }
 
     const TIEAcquireSource Scanner { ieaScanner, "test:0" };
@@ -69,6 +83,12 @@ TEST_F(Acquisition, AfterAStopOrAFailureAllIsAsItWas)
     };
     EXPECT_FALSE(io.Acquire());
     EXPECT_EQ(io.Error(), "");
+    io.OnProgress = [](int percent) {
+        if (percent > 10)
+            EndDriver();
+    };
+    EXPECT_FALSE(io.Acquire());
+    EXPECT_TRUE(io.Error().contains("driver has failed"));
     EXPECT_TRUE(SamePicture(picture, NoisyPicture(8, 8)));
     EXPECT_EQ(io.Params().JPEG_Quality, 33);
 }

@@ -1,20 +1,16 @@
-// Scanners through SANE (SANE Standard, section 4.4, "Code Flow").
-#include "imaging/io/acquire/Scanner.h"
-#include "modules/scanner/SaneOptions.h"
-#include "platform/Module.h"
+// The process that drives a scanner for the module "scanner", through SANE (SANE Standard, section 4.4, "Code Flow").
+#include "modules/process/Server.h"
+#include "modules/scanner/Messages.h"
+#include "modules/scanner/driver/SaneOptions.h"
 
 #include <QRegularExpression>
 
 #include <sane/saneopts.h>
 
-#include <mutex>
-
 namespace {
 
 constexpr int UsualResolutions[] = { 75, 100, 150, 200, 300, 400, 600, 1200, 2400, 4800 };
 constexpr int ChunkBytes = 64 << 10;
-
-std::mutex Library; // its lists of drivers and devices aren't made for threads
 
 QList<int> Rounded(const QList<double>& numbers)
 {
@@ -24,23 +20,29 @@ QList<int> Rounded(const QList<double>& numbers)
     return whole;
 }
 
-class TSaneScanner : public TIEScanner
+bool IsAskedToStop() // nothing else arrives while a page is scanned
+{
+    pollfd program = { ProgramSocket, POLLIN, 0 };
+    return poll(&program, 1, 0) > 0;
+}
+
+class TDevice
 {
 public:
-    explicit TSaneScanner(SANE_Handle device)
+    explicit TDevice(SANE_Handle device)
         : fDevice(device)
         , fOptions(device)
     { }
-
-    ~TSaneScanner() override
+    ~TDevice()
     {
-        const std::lock_guard lock(Library);
         sane_cancel(fDevice); // ends a feeder's batch
         sane_close(fDevice);
     }
+    TDevice(const TDevice&) = delete;
+    TDevice& operator=(const TDevice&) = delete;
 
     // Each option may change what the following ones offer.
-    TIEScannerState Apply(const TIEScanSettings& settings) override
+    TIEScannerState Apply(const TIEScanSettings& settings) const
     {
         fOptions.SetText(SANE_NAME_SCAN_SOURCE, settings.Feed);
         fOptions.SetText(SANE_NAME_SCAN_MODE, settings.Mode);
@@ -69,17 +71,19 @@ public:
         return state;
     }
 
-    TIEScannedPage ScanPage(const std::function<bool(int)>& goOn) override
+    // Sends the samples as they come, and answers with the rest.
+    TIEScannedPage ScanPage() const
     {
         TIEScannedPage page;
         SANE_Parameters frame {};
+        std::array<qint64, 3> sizes {};
         SANE_Status status = SANE_STATUS_GOOD;
         for (int pass = 0; pass < 3 && status == SANE_STATUS_GOOD && !frame.last_frame; ++pass) {
             status = sane_start(fDevice);
             if (status == SANE_STATUS_GOOD)
                 status = sane_get_parameters(fDevice, &frame);
             if (status == SANE_STATUS_GOOD)
-                status = ReadFrame(frame, pass, page, goOn);
+                status = ReadFrame(frame, pass, sizes, page);
         }
         if (status == SANE_STATUS_GOOD && page.Height == 0)
             status = SANE_STATUS_IO_ERROR;
@@ -124,7 +128,7 @@ private:
 
     // A hand scanner, or a feeder that finds the paper's end, doesn't know the count of rows before.
     SANE_Status ReadFrame(
-        const SANE_Parameters& frame, int pass, TIEScannedPage& page, const std::function<bool(int)>& goOn)
+        const SANE_Parameters& frame, int pass, std::array<qint64, 3>& sizes, TIEScannedPage& page) const
     {
         const bool isPlane = frame.format >= SANE_FRAME_RED && frame.format <= SANE_FRAME_BLUE;
         const int samples = frame.format == SANE_FRAME_RGB ? 3 : 1;
@@ -141,19 +145,23 @@ private:
         page.Depth = frame.depth;
         page.Channels = isPlane ? 3 : samples;
 
-        QByteArray& plane = page.Planes[isPlane ? frame.format - SANE_FRAME_RED : 0];
-        const qsizetype expected = qsizetype(std::max(frame.lines, 0)) * frame.bytes_per_line;
-        plane.reserve(expected);
-        std::vector<SANE_Byte> chunk(ChunkBytes);
+        const int plane = isPlane ? frame.format - SANE_FRAME_RED : 0;
+        qint64& size = sizes[size_t(plane)];
+        const qint64 expected = qint64(std::max(frame.lines, 0)) * frame.bytes_per_line;
+        std::vector<char> chunk(ChunkBytes);
         SANE_Status status;
-        for (SANE_Int got = 0; (status = sane_read(fDevice, chunk.data(), ChunkBytes, &got)) == SANE_STATUS_GOOD;) {
-            plane.append(reinterpret_cast<const char*>(chunk.data()), got);
-            const int percent = expected ? int(std::min(plane.size(), expected) * 100 / expected) : 0;
-            if (!goOn(isPlane ? (100 * pass + percent) / 3 : percent))
+        for (SANE_Int got = 0;
+             (status = sane_read(fDevice, reinterpret_cast<SANE_Byte*>(chunk.data()), ChunkBytes, &got))
+             == SANE_STATUS_GOOD;) {
+            size += got;
+            const int percent = expected ? int(std::min(size, expected) * 100 / expected) : 0;
+            if (IsAskedToStop()
+                || !SendMessage(ProgramSocket,
+                    MessageOf(false, isPlane ? (100 * pass + percent) / 3 : percent, expected, plane,
+                        QByteArray::fromRawData(chunk.data(), got))))
                 return SANE_STATUS_CANCELLED;
         }
-        const qsizetype shortest = std::min({ page.Planes[0].size(), page.Planes[1].size(), page.Planes[2].size() });
-        page.Height = int((isPlane ? shortest : plane.size()) / frame.bytes_per_line);
+        page.Height = int((isPlane ? std::ranges::min(sizes) : size) / frame.bytes_per_line);
         return status == SANE_STATUS_EOF ? SANE_STATUS_GOOD : status;
     }
 
@@ -161,33 +169,74 @@ private:
     const TSaneOptions fOptions;
 };
 
-class TSaneModule : public TIEScannerModule
+class TServer
 {
 public:
-    TSaneModule() { sane_init(nullptr, nullptr); }
+    TServer() { sane_init(nullptr, nullptr); }
 
-    QList<TIEAcquireSource> Devices() override
+    void Run()
     {
-        const std::lock_guard lock(Library);
-        QList<TIEAcquireSource> found;
+        while (const std::optional<QByteArray> message = ReceiveMessage(ProgramSocket)) {
+            QDataStream request(*message);
+            TScannerRequest kind = {};
+            request >> kind;
+            if (kind != StopPage && !SendMessage(ProgramSocket, Answer(kind, request))) // it may come too late
+                return;
+        }
+    }
+
+private:
+    QByteArray Answer(TScannerRequest kind, QDataStream& request)
+    {
+        switch (kind) {
+        case ListDevices:
+            return Devices();
+        case OpenDevice:
+            return Open(request);
+        case BeginPage: {
+            const TIEScannedPage page = fDevice->ScanPage();
+            return MessageOf(
+                true, page.Outcome, page.Problem, page.Width, page.Height, page.RowBytes, page.Depth, page.Channels);
+        }
+        default:
+            fDevice.reset();
+            return MessageOf(true);
+        }
+    }
+
+    static QByteArray Devices()
+    {
+        QStringList locations, names;
         const SANE_Device** device = nullptr;
         if (sane_get_devices(&device, SANE_FALSE) == SANE_STATUS_GOOD)
-            for (; *device; ++device)
-                found += { ieaScanner, QString::fromUtf8((*device)->name),
-                    QString::fromUtf8(QByteArray((*device)->vendor) + ' ' + (*device)->model).simplified() };
-        return found;
+            for (; *device; ++device) {
+                locations += QString::fromUtf8((*device)->name);
+                names += QString::fromUtf8(QByteArray((*device)->vendor) + ' ' + (*device)->model).simplified();
+            }
+        return MessageOf(locations, names);
     }
 
-    std::unique_ptr<TIEScanner> Open(const QString& location, QString& problem) override
+    QByteArray Open(QDataStream& request)
     {
-        const std::lock_guard lock(Library);
+        QString location;
+        TIEScanSettings settings;
+        request >> location >> settings;
         SANE_Handle device = nullptr;
         const SANE_Status status = sane_open(location.toUtf8().constData(), &device);
-        problem = QString::fromLatin1(sane_strstatus(status));
-        return status == SANE_STATUS_GOOD ? std::make_unique<TSaneScanner>(device) : nullptr;
+        if (status == SANE_STATUS_GOOD)
+            fDevice = std::make_unique<TDevice>(device);
+        return MessageOf(bool(fDevice), QString::fromLatin1(sane_strstatus(status)),
+            fDevice ? fDevice->Apply(settings) : TIEScannerState());
     }
+
+    std::unique_ptr<TDevice> fDevice;
 };
 
 } // namespace
 
-SUITE_MODULE(TIEScannerModule, TSaneModule)
+int main()
+{
+    BeginService();
+    TServer().Run();
+    return 0;
+}

@@ -1,4 +1,4 @@
-#include "modules/scanner/SaneOptions.h"
+#include "modules/scanner/driver/SaneOptions.h"
 
 #include <cmath>
 
