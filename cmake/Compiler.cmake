@@ -9,7 +9,11 @@ set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 add_library(suite_flags INTERFACE)
 target_include_directories(suite_flags INTERFACE ${CMAKE_SOURCE_DIR})
 target_compile_definitions(suite_flags INTERFACE QT_NO_FOREACH QT_NO_KEYWORDS)
-target_compile_options(suite_flags INTERFACE -fPIC -Wall -Wextra -Werror)
+target_compile_options(suite_flags INTERFACE -fPIC -Wall -Wextra)
+# Only of the compilers that continuous integration builds all with: others come with libraries that deprecate more.
+if(CMAKE_CXX_COMPILER_VERSION MATCHES "^(12|19)\\.")
+    target_compile_options(suite_flags INTERFACE -Werror)
+endif()
 # Clang blames us for what the standard library's own std::stable_sort calls.
 target_compile_options(suite_flags INTERFACE $<$<CXX_COMPILER_ID:Clang>:-Wno-deprecated-declarations>)
 # g++ takes files that are compiled as one for headers, and blames the unnamed namespaces in them.

@@ -6,6 +6,8 @@ pkg_check_modules(IMAGE REQUIRED IMPORTED_TARGET
 set(IMAGE_LIBRARIES PkgConfig::IMAGE)
 # The camera library brings its own thread runtime; the option it asks for would link a second one.
 set_property(TARGET PkgConfig::IMAGE PROPERTY INTERFACE_LINK_OPTIONS "")
+# Newer libraries ask for -pthread, with which the precompiled headers weren't made.
+set_property(TARGET PkgConfig::IMAGE PROPERTY INTERFACE_COMPILE_OPTIONS "")
 
 find_path(JXR_INCLUDE JXRGlue.h PATH_SUFFIXES jxrlib libjxr REQUIRED)
 find_library(JXR_GLUE jxrglue REQUIRED)

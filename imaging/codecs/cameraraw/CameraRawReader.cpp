@@ -103,7 +103,12 @@ bool TRawReader::Open()
     fDecoder = std::make_unique<LibRaw>();
     fDecoder->set_progress_handler(ReportProgress, &fProgress);
     fDecoder->set_dataerror_handler(nullptr, nullptr); // it would write to the terminal
-    fDecoder->imgdata.params.shot_select = unsigned(std::max(fParams.ImageIndex, 0));
+#if LIBRAW_COMPILE_CHECK_VERSION(0, 20)
+    auto& options = fDecoder->imgdata.params;
+#else
+    auto& options = fDecoder->imgdata.rawparams;
+#endif
+    options.shot_select = unsigned(std::max(fParams.ImageIndex, 0));
     const int result = fDecoder->open_datastream(&fInput);
     if (result == LIBRAW_FILE_UNSUPPORTED)
         return fProgress.AbortUnsupported("the raw data of this camera");

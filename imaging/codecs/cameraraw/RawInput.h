@@ -26,7 +26,12 @@ public:
     char* gets(char* text, int size) override;
     int scanf_one(const char* format, void* value) override;
     int eof() override { return fInput.Left() <= 0; }
-    void* make_jas_stream() override { return nullptr; }
+#if LIBRAW_COMPILE_CHECK_VERSION(0, 20) // later versions don't ask
+    void* make_jas_stream() override
+    {
+        return nullptr;
+    }
+#endif
 
 private:
     static constexpr int BufferSize = 1 << 16;

@@ -106,7 +106,9 @@ void TIENativePngR::Decomp_inflate()
     if (!fInflater)
         return;
     png_set_crc_action(fPng, PNG_CRC_QUIET_USE, PNG_CRC_NO_CHANGE);
+#ifdef PNG_IGNORE_ADLER32 // newer versions check it, which takes longer
     png_set_option(fPng, PNG_IGNORE_ADLER32, PNG_OPTION_ON);
+#endif
 }
 
 TIEPNGHeader TIENativePngR::Decomp_getIHDR()

@@ -20,7 +20,6 @@ constexpr size_t CompressedAtOnce = 128 << 10;
 // A stream without compression: its head, blocks with their heads, an empty last one, its checksum.
 constexpr uint8_t StreamHead[] = { 0x78, 0x01 };
 constexpr size_t BlockHead = 5, LargestBlock = 65535, Checksum = 4;
-constexpr uint8_t StreamEnd[BlockHead + 2 * Checksum] = { 1, 0, 0, 0xFF, 0xFF }; // with the chunk's checksum
 constexpr size_t PixelsAtOnce = 6 * LargestBlock; // all places together fill a large page
 // Where the pixels are damaged the library gives up too: one byte, until which it ends the row before, and no block.
 constexpr std::array<uint8_t, 1024> Damage = [] {
@@ -176,8 +175,10 @@ std::span<const uint8_t> TPngInflater::End()
 {
     if (fLeft > 0)
         return Damage;
-    if (!std::exchange(fHasStreamEnd, true))
-        return std::span(StreamEnd).first(sizeof StreamEnd - (fIsDamaged ? Checksum : 0));
+    if (!std::exchange(fHasStreamEnd, true)) {
+        IEStoreBE32(&fStreamEnd[BlockHead], fSum);
+        return std::span(fStreamEnd).first(fStreamEnd.size() - (fIsDamaged ? Checksum : 0));
+    }
     if (fIsDamaged)
         throw EIEPngException("A checksum is wrong"); // by now the last row has been made
     if (fInput && !fHasEnded)
@@ -243,6 +244,7 @@ void TPngInflater::MakePixels(TBytes& pixels, const std::stop_token& stop)
     fIsDamaged |= inflated < room && (size < wanted || fState->block_state != ISAL_BLOCK_FINISH);
     fLeft -= size;
     pixels = { pixels.data(), size };
+    fSum = libdeflate_adler32(fSum, pixels.data(), size);
 }
 
 size_t TPngInflater::Inflate(std::span<uint8_t> to, const std::stop_token& stop)

@@ -61,6 +61,7 @@ private:
     std::span<const uint8_t> fPieceLeft; // of the stream without compression
     std::span<const uint8_t> fPart; // that is read now
     bool fHasStreamEnd = false;
+    std::array<uint8_t, 13> fStreamEnd = { 1, 0, 0, 0xFF, 0xFF }; // an empty block, the checksums of stream and chunk
     // Of the library's first chunk, whose length it knows already: the rest follows in a second one.
     size_t fLeftInFirst;
     std::array<uint8_t, 12> fSecondHead = {}; // with the checksum of the first chunk before it
@@ -75,6 +76,7 @@ private:
     size_t fLeft; // to inflate
     bool fHasInput = true;
     bool fIsDamaged = false; // for both, once it is complete
+    uint32_t fSum = 1; // of the pixels; so is this
 
     // Between them
     bool fIsBeside = false; // else all is done on the caller's thread
