@@ -1,62 +1,14 @@
 #include "editor/capture/Desktop.h"
 
 #include "controls/commands/InnerLoop.h"
+#include "editor/capture/PortalDesktop.h"
 #include "editor/capture/X11Desktop.h"
-#include "platform/desktop/Portal.h"
 
 #include <QEventLoop>
 #include <QGuiApplication>
 #include <QPainter>
 #include <QScreen>
 #include <QTimer>
-#include <QUrl>
-
-namespace {
-
-// Under Wayland only the desktop's portal may look at the screens.
-class TPortalDesktop : public TDesktop
-{
-public:
-    QImage Grab(const QRect& area) override
-    {
-        const QImage all = Screenshot();
-        const QRect desktop = WholeDesktop();
-        return all.isNull() ? all
-                            : all.scaled(desktop.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
-                                  .convertToFormat(QImage::Format_RGB32)
-                                  .copy(area.translated(-desktop.topLeft()));
-    }
-
-private:
-    static QImage Screenshot()
-    {
-        QEventLoop wait;
-        QString address;
-        bool hasFailed = false;
-        const auto end = [&wait] { QMetaObject::invokeMethod(&wait, &QEventLoop::quit, Qt::QueuedConnection); };
-        AskPortal(
-            "Screenshot", "Screenshot", {}, {}, &wait,
-            [&] {
-                hasFailed = true;
-                end();
-            },
-            [&](const QVariantMap& results) {
-                address = results.value("uri").toString();
-                end();
-            });
-        const TInnerLoop loop;
-        wait.exec(QEventLoop::ExcludeUserInputEvents);
-        if (hasFailed)
-            throw std::runtime_error("This desktop doesn't let programs take screenshots.");
-        const QString path = QUrl(address).toLocalFile();
-        const QImage image(path);
-        if (!image.isNull())
-            QFile::remove(path); // it was made for us
-        return image;
-    }
-};
-
-} // namespace
 
 QImage TDesktop::Grab(const QRect& area)
 {
@@ -72,9 +24,12 @@ QImage TDesktop::Grab(const QRect& area)
 
 QPoint TDesktop::Pointer()
 {
-    const QScreen* screen = QGuiApplication::screenAt(QCursor::pos());
-    const QPoint corner = screen ? screen->geometry().topLeft() : QPoint();
-    return corner + (QCursor::pos() - corner) * (screen ? screen->devicePixelRatio() : 1);
+    const QPoint place = QCursor::pos();
+    const QScreen* screen = QGuiApplication::screenAt(place);
+    if (!screen)
+        return place;
+    const QRect points = screen->geometry(), pixels = PixelsOf(*screen);
+    return pixels.topLeft() + (place - points.topLeft()) * (double(pixels.width()) / points.width());
 }
 
 bool IsUnderWayland()
@@ -86,13 +41,16 @@ bool IsUnderWayland()
 std::unique_ptr<TDesktop> MakeDesktop()
 {
     if (IsUnderWayland())
-        return std::make_unique<TPortalDesktop>();
+        return MakePortalDesktop();
     return QGuiApplication::platformName() == u"xcb" ? MakeX11Desktop() : std::make_unique<TDesktop>();
 }
 
-// Qt scales a screen's size, but not its place. What it has rounded then can be a pixel off.
+// Under Wayland all monitors lie side by side at the greatest scale of any. Elsewhere Qt scales a screen's size, but
+// not its place. What it has rounded then can be a pixel off.
 QRect PixelsOf(const QScreen& screen)
 {
+    if (QGuiApplication::platformName().startsWith(u"wayland"))
+        return QTransform::fromScale(qApp->devicePixelRatio(), qApp->devicePixelRatio()).mapRect(screen.geometry());
     const QRect scaled(screen.geometry().topLeft(), screen.size() * screen.devicePixelRatio());
     if (QGuiApplication::platformName() == u"xcb" && screen.devicePixelRatio() != 1)
         for (const QRect& monitor : X11Monitors()) {

@@ -45,7 +45,7 @@ TCaptureOverlay::TCaptureOverlay(TDesktop& desktop, QScreen& monitor)
     , Frozen(desktop.Grab(Monitor))
     , fPointer(desktop.Pointer() - Monitor.topLeft())
     , fDesktop(desktop)
-    , fScale(monitor.devicePixelRatio())
+    , fScale(Frozen.isNull() ? 1 : double(Frozen.width()) / monitor.geometry().width())
     , fInfo(MakeNote(this))
     , fHint(MakeNote(this))
 {
@@ -108,6 +108,7 @@ void TCaptureOverlay::ShowSize(int first, int second)
 void TCaptureOverlay::paintEvent(QPaintEvent*)
 {
     QPainter painter(this);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform); // for monitors that show fewer pixels
     painter.scale(1 / fScale, 1 / fScale);
     painter.drawImage(0, 0, Frozen);
     painter.setPen(QPen(fDark, 0));
@@ -124,7 +125,7 @@ void TCaptureOverlay::paintEvent(QPaintEvent*)
 QPoint TCaptureOverlay::PixelAt(const QMouseEvent& event) const
 {
     const QPoint place = (event.position() * fScale).toPoint();
-    return { std::clamp(place.x(), 0, Monitor.width()), std::clamp(place.y(), 0, Monitor.height()) };
+    return { std::clamp(place.x(), 0, Frozen.width()), std::clamp(place.y(), 0, Frozen.height()) };
 }
 
 void TCaptureOverlay::mousePressEvent(QMouseEvent* event)

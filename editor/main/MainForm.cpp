@@ -1,5 +1,6 @@
 #include "editor/main/MainForm.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/dialogs/previews/PreviewsDialog.h"
 #include "editor/brushes/BrushCommands.h"
 #include "editor/brushes/TransparencyPicker.h"
@@ -90,8 +91,10 @@ void TMainForm::Start(const QStringList& arguments)
 void TMainForm::OpenAgain(const QStringList& arguments)
 {
     constexpr int RetryTime = 200; // milliseconds
-    if (TScreenCapture::IsRunning())
+    if (TScreenCapture::IsRunning()) {
+        TInnerLoop::EndInnermost(); // whoever starts the program again misses its windows, which are hidden
         return QTimer::singleShot(RetryTime, this, [=, this] { OpenAgain(arguments); });
+    }
     TProgramForm::OpenAgain(arguments);
     fHandOver->Open(arguments);
 }

@@ -2,6 +2,7 @@
 
 #include <QDBusConnection>
 #include <QDBusPendingCallWatcher>
+#include <QDBusServiceWatcher>
 
 namespace {
 
@@ -56,6 +57,9 @@ void AskPortal(const QString& portal, const QString& method, const QVariantList&
 
     QDBusMessage message = QDBusMessage::createMethodCall(Service, Root, "org.freedesktop.portal." + portal, method);
     message.setArguments(QVariantList { QString() } + arguments + QVariantList { options });
+    auto* service = new QDBusServiceWatcher(Service, bus, QDBusServiceWatcher::WatchForUnregistration, request);
+    QObject::connect(service, &QDBusServiceWatcher::serviceUnregistered, request,
+        [request] { request->Response(TPortalRequest::Failed, {}); });
     auto* call = new QDBusPendingCallWatcher(bus.asyncCall(message), request);
     QObject::connect(call, &QDBusPendingCallWatcher::finished, request, [call, request] {
         if (call->isError())

@@ -1,7 +1,10 @@
 #include "editor/capture/ScreenCapture.h"
+#include "controls/commands/InnerLoop.h"
 #include "editor/capture/Overlays.h"
+#include "editor/capture/PortalDesktop.h"
 #include "editor/capture/X11Desktop.h"
 
+#include <QtDBus>
 #include <QtTest>
 
 #include <xcb/xcb.h>
@@ -93,6 +96,76 @@ TEST_F(ScreenCapture, OverlaysCutWhatTheUserShows)
     EXPECT_EQ(QGuiApplication::clipboard()->image().size(), QSize(24, 24));
 }
 
+// Gives two pixels for each that the screen is thought to have.
+class TPortal : public QObject
+{
+    Q_OBJECT
+    Q_CLASSINFO("D-Bus Interface", "org.freedesktop.portal.Screenshot")
+public:
+    enum TAnswer { Picture, Error, Nothing, End };
+
+    explicit TPortal(QDBusConnection bus)
+        : fBus(std::move(bus))
+    {
+        fBus.registerObject("/org/freedesktop/portal/desktop", this, QDBusConnection::ExportAllSlots);
+        fBus.registerService(Name);
+    }
+
+    TAnswer Answer = Picture;
+    const QTemporaryDir Folder;
+
+public Q_SLOTS:
+    QDBusObjectPath Screenshot(const QString&, const QVariantMap& options, const QDBusMessage& call)
+    {
+        const QString request = "/org/freedesktop/portal/desktop/request/" + call.service().mid(1).replace('.', '_')
+            + '/' + options["handle_token"].toString();
+        if (Answer == End)
+            fBus.unregisterService(Name);
+        if (Answer == Picture || Answer == Error) {
+            const QString path = Folder.filePath("screen.png");
+            Places({ QPoint(), 2 * WholeDesktop().size() }).save(path);
+            QDBusMessage response = QDBusMessage::createSignal(request, "org.freedesktop.portal.Request", "Response");
+            response << (Answer == Error ? 2U : 0U) << QVariantMap { { "uri", QUrl::fromLocalFile(path).toString() } };
+            fBus.send(response);
+        }
+        return QDBusObjectPath(request);
+    }
+
+private:
+    const QString Name = "org.freedesktop.portal.Desktop";
+    QDBusConnection fBus;
+};
+
+TEST(PortalDesktop, GivesAllPixelsAndNeverKeepsTheWindowsHidden)
+{
+    QProcess bus;
+    bus.start("dbus-daemon", { "--session", "--nofork", "--print-address" });
+    ASSERT_TRUE(bus.waitForReadyRead(60000));
+    const QByteArray address = bus.readLine().trimmed();
+    qputenv("DBUS_SESSION_BUS_ADDRESS", address);
+    TPortal portal(QDBusConnection::connectToBus(address, "portal"));
+    QWidget window;
+    window.show();
+    TScreenCapture capture(MakePortalDesktop());
+    capture.Delay = 0;
+    EXPECT_EQ(capture.CaptureSpecificRegion({ 10, 20, 30, 40 })->convertToFormat(QImage::Format_RGB32),
+        Places({ 20, 40, 60, 80 }));
+    EXPECT_TRUE(QDir(portal.Folder.path()).isEmpty());
+
+    portal.Answer = TPortal::Nothing; // another start of the program stops it
+    QTimer::singleShot(1000, [] { TInnerLoop::EndInnermost(); });
+    EXPECT_FALSE(capture.CaptureWholeDesktop());
+    EXPECT_TRUE(window.isVisible());
+    for (const auto answer : { TPortal::Error, TPortal::End }) {
+        portal.Answer = answer;
+        EXPECT_THROW(capture.CaptureWholeDesktop(), std::runtime_error);
+        EXPECT_TRUE(window.isVisible());
+    }
+    QDBusConnection::disconnectFromBus("portal");
+    bus.terminate();
+    bus.waitForFinished();
+}
+
 // A window with a bar above and below and a scroll bar, which only the arrow keys scroll.
 struct TScrollingDesktop : TDesktop
 {
@@ -177,3 +250,5 @@ TEST(X11Desktop, FindsWindowsAndSeesThemUnderOthers)
 }
 
 } // namespace
+
+#include "ScreenCaptureTest.moc"
