@@ -7,8 +7,8 @@
 
 #include <QComboBox>
 #include <QFormLayout>
-#include <QKeyEvent>
 #include <QLabel>
+#include <QLineEdit>
 #include <QSpinBox>
 
 namespace {
@@ -80,6 +80,8 @@ void TShowSettingsBox::MakeLayout()
     auto* columns = new QHBoxLayout(this);
     columns->addLayout(timing, 1);
     columns->addLayout(look);
+    for (const auto* number : findChildren<QSpinBox*>())
+        connect(number->findChild<QLineEdit*>(), &QLineEdit::returnPressed, this, &TShowSettingsBox::Entered);
 }
 
 TShowSettings TShowSettingsBox::Settings() const
@@ -99,13 +101,4 @@ void TShowSettingsBox::SetSettings(const TShowSettings& settings)
     fBackgroundColorEditor->SetSelectedColor(settings.BackgroundColor);
     fFrameWidthEditor->setValue(settings.FrameWidth);
     fFrameColorEditor->SetSelectedColor(settings.FrameColor);
-}
-
-// A number box takes its text on Enter, and passes the key on.
-void TShowSettingsBox::keyPressEvent(QKeyEvent* event)
-{
-    if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && qobject_cast<QSpinBox*>(focusWidget()))
-        Q_EMIT Entered();
-    else
-        QGroupBox::keyPressEvent(event);
 }

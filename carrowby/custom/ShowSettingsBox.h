@@ -21,9 +21,6 @@ public:
 Q_SIGNALS:
     void Entered(); // Enter in one of the number boxes
 
-protected:
-    void keyPressEvent(QKeyEvent* event) override;
-
 private:
     void MakeLayout();
 
