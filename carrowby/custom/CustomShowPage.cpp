@@ -110,12 +110,13 @@ bool TCustomShowPage::Applied() const
 void TCustomShowPage::ApplyStored()
 {
     const QStringList stored = ReadListFile(StoredFile());
-    if (Applied() && stored == Entries())
-        return;
-    if (!Replace(stored))
-        return Refuse(stored);
-    fStored = stored;
-    Apply(fShow.List().Count() > 0); // the place in another list says nothing of this one
+    if (!Applied() || stored != Entries()) {
+        if (!Replace(stored))
+            return Refuse(stored);
+        fStored = stored;
+        Apply(fShow.List().Count() > 0); // the place in another list says nothing of this one
+    }
+    Play();
 }
 
 // The next start finds the user's own show as it was. Marked images alone are nowhere yet.
@@ -150,6 +151,14 @@ void TCustomShowPage::ApplyListFile(const QString& path)
     Apply(true);
     if (HasEntries())
         Store();
+    Play();
+}
+
+// Whoever hands over a show wants to see it. What is put together here stands until it is started.
+void TCustomShowPage::Play()
+{
+    if (fOptions.Auto && !fShow.Running())
+        fShow.Start();
 }
 
 bool TCustomShowPage::Replace(const QStringList& entries)

@@ -47,6 +47,7 @@ private:
     void FollowFiles(const TFileMoves& moves);
     void MarkImage1Click();
     void Apply(bool fromStart);
+    void Play();
     void Adopt(bool fromStart);
     void PreferOwnSettings();
     void LoadCustomShow1Click();

@@ -231,7 +231,7 @@ QTabWidget* TCarrowbyForm::MakePages()
     add(tr("Image Layout Settings"), MakeLayoutPage(fOptions));
     add(tr("Rotate Settings"), MakeRotatePage(fOptions));
     add(tr("Image Info"), MakeImageInfoPage(fOptions));
-    add(tr("Multimedia"), new TMultimediaPage(fOptions, fShow));
+    add(tr("Multimedia"), fMultimedia = new TMultimediaPage(fOptions, fShow));
     fBrowseTab = add(tr("Browse"), fFolders.MakePage());
     fCustomShowTab = add(tr("Custom Show"), fCustomShow);
     add(tr("Desktop Mode"), MakeDesktopModePage(fOptions));
@@ -251,7 +251,11 @@ void TCarrowbyForm::FollowOptions()
         autoRun();
     fOptions.ShowTrayIcon.Watch(this, [this] { ShowTrayIconClick(); });
     connect(qApp, &QGuiApplication::applicationStateChanged, &fShow, [this](Qt::ApplicationState state) {
-        if (state != Qt::ApplicationActive && fOptions.StopCarrowbyIfInActive)
+        if (state == Qt::ApplicationActive)
+            return;
+        if (fMultimedia->PlayerComes())
+            TSuiteApplication::BringToFront(*this);
+        else if (fOptions.StopCarrowbyIfInActive)
             fShow.Stop();
     });
 }
@@ -285,7 +289,7 @@ void TCarrowbyForm::Start(const QStringList& arguments)
         fFolders.List(fOptions.LastPlace());
     } else if (!fCustomShow->HasEntries() && fFolders.Folders().isEmpty() && !fOptions.SuppressNoImagesFound)
         QTimer::singleShot(0, &fFolders, &TFolderSource::ReportNoImages);
-    if (fOptions.AutoStartShow)
+    if (fOptions.AutoStartShow && !fShow.Running())
         fFolders.StartWhenListed();
 }
 

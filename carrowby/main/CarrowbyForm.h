@@ -13,6 +13,7 @@ class QSystemTrayIcon;
 class QTabWidget;
 class TControlBoxForm;
 class TCustomShowPage;
+class TMultimediaPage;
 class TStatusPanel;
 
 class TCarrowbyForm : public TProgramForm
@@ -69,6 +70,7 @@ private:
     TControlBoxForm* fControlBox;
     QTabWidget* fPages;
     TCustomShowPage* fCustomShow;
+    TMultimediaPage* fMultimedia;
     QWidget *fBrowseTab, *fCustomShowTab;
     TStatusPanel *fCurrentImagePanel, *fNextImagePanel;
     QLabel* fNotice; // until the first picture

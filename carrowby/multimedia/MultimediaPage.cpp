@@ -62,6 +62,8 @@ void TMultimediaPage::StartMultimediaFile()
     const qsizetype row = MultimediaExtensions.indexOf(u'.' + file.suffix().toLower()) + 1;
     if (row == 0)
         return;
+    constexpr int SlowestStart = 10'000; // milliseconds
+    fPlayerComes.setRemainingTime(SlowestStart);
     const TProgramGrid& grid = GetMultimediaProgramsChooserForm(*window()).Programs();
     const QString path = file.absoluteFilePath();
     if (const QString program = grid.Columns[pcPath][row]; program.isEmpty())

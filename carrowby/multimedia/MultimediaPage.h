@@ -1,6 +1,7 @@
 // The file that another program plays alongside a show: its page, and its start.
 #pragma once
 
+#include <QDeadlineTimer>
 #include <QWidget>
 
 class TShow;
@@ -12,10 +13,14 @@ class TMultimediaPage : public QWidget
 public:
     TMultimediaPage(TCarrowbyOptions& options, const TShow& show);
 
+    // Whether the window of the player that was started last takes the show's place now. True once.
+    bool PlayerComes() { return !std::exchange(fPlayerComes, {}).hasExpired(); }
+
 private:
     void BrowseMultimediaClick();
     void StartMultimediaFile(); // once, until the show has stopped
 
     TCarrowbyOptions& fOptions;
     bool fMultimediaLaunched = false;
+    QDeadlineTimer fPlayerComes;
 };

@@ -4,6 +4,7 @@
 #include "controls/widgets/EntryList.h"
 #include "imaging/io/hub/IO.h"
 #include "platform/IniStore.h"
+#include "suite/application/ShownControls.h"
 #include "suite/launch/CustomShows.h"
 #include "suite/launch/PathList.h"
 #include "suite/metadata/ImageRecord.h"
@@ -581,9 +582,11 @@ TEST_F(Carrowby, ARunningProgramTakesListsAndFoldersThatAreHandedOver)
 {
     Write("abc");
     Open();
+    Options().Auto = true;
     WriteUnicodePathList(SettingsFile(CustomShowList), { Entry('c'), Entry('b') });
     Form->OpenAgain({});
     WaitToSee("c");
+    EXPECT_TRUE(Show().Running());
     Play(">");
     Form->OpenAgain({});
     EXPECT_TRUE(Show().Running());
@@ -882,6 +885,7 @@ TEST_F(Carrowby, TheEditorGivesAnEntrySettingsAndAppliesTheList)
         run("RemoveDuplicates1");
         List("CustomShowEditorListBox1").Choose(1);
         auto* style = editor->findChild<QSpinBox*>("StyleEditor");
+        PrepareControl(*style->parentWidget());
         style->setFocus();
         style->setValue(176);
         QTest::keyClick(style, Qt::Key_Return);
