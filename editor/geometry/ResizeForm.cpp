@@ -61,6 +61,7 @@ bool TfResize::Execute(TKind kind, QSize size, int dpi)
     fWidth.SetShare(1);
     fHeight.SetShare(1);
     DPI = dpi;
+    fAspectRatio = fAspectRatio || kind == Image; // what was right for a canvas would squash the photo
     auto* width = findChild<QSpinBox*>(fWidth.Value.Name);
     width->setFocus();
     width->selectAll();

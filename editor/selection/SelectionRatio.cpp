@@ -1,5 +1,6 @@
 #include "editor/selection/SelectionRatio.h"
 
+#include "controls/commands/Messages.h"
 #include "editor/options/Options.h"
 #include "editor/tools/InputBox.h"
 #include "platform/IniStore.h"
@@ -48,9 +49,12 @@ QString KeyOf(const QByteArray& name)
     return QString(name) + "_Checked";
 }
 
+// As a number or as two sides, "35:45".
 std::optional<double> RatioIn(const QString& text)
 {
-    const double ratio = InPlainDigits(text).replace(',', '.').toDouble();
+    const QString plain = InPlainDigits(text).replace(',', '.');
+    const double height = plain.contains(':') ? plain.section(':', 1).toDouble() : 1;
+    const double ratio = plain.section(':', 0, 0).toDouble() / height;
     return ratio > 0 && std::isfinite(ratio) ? std::optional(ratio) : std::nullopt;
 }
 
@@ -120,12 +124,16 @@ double TSelectionRatio::Ratio(QSize image) const
 
 void TSelectionRatio::AskForCustom()
 {
-    const auto answer =
-        AskText(fFrame.Window(), tr("Custom Selection Aspect Ratio"), tr("Insert aspect ratio (ex. 1,33):"));
-    if (const auto ratio = RatioIn(answer.value_or(QString()))) {
-        CustomSelectionAspectRatio = *ratio;
-        Choose(Custom);
-    }
+    const QString title = tr("Custom Selection Aspect Ratio");
+    const auto answer = AskText(fFrame.Window(), title, tr("Insert aspect ratio (ex. 1,33):"));
+    if (!answer)
+        return;
+    const auto ratio = RatioIn(*answer);
+    if (!ratio)
+        return ShowWarning(
+            &fFrame.Window(), title, tr("This is no ratio. Type a number as 1.33, or two as 4:3."), *answer);
+    CustomSelectionAspectRatio = *ratio;
+    Choose(Custom);
 }
 
 void TSelectionRatio::ReadSelectionRatioSettings(TIniStore& store, QStringView section)

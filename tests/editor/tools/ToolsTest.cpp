@@ -49,11 +49,13 @@ TEST_F(EditorTools, RatiosAreChosenAndOnlyRememberedOnRequest)
     EXPECT_EQ(View().SelectionLockAspectRatio, -1);
     Run("SelectionRatioFromImage");
     EXPECT_DOUBLE_EQ(View().SelectionLockAspectRatio, 1000 / 1200.0);
-    const std::pair<const char*, double> answers[] = { { "1,5", 1.5 }, { "2.25", 2.25 }, { "0", 2.25 }, { "x", 2.25 } };
+    const std::pair<const char*, double> answers[] = { { "1,5", 1.5 }, { "36:45", 0.8 }, { "2.25", 2.25 },
+        { "0", 2.25 }, { "4:", 2.25 } };
     for (const auto& [answer, ratio] : answers) {
         Run("CustomSelectionAspectRatio", answer);
         EXPECT_EQ(View().SelectionLockAspectRatio, ratio);
     }
+    EXPECT_EQ(std::exchange(messages.Texts, {}).size(), 2);
     EXPECT_FALSE(Action("SelectionRatioFromImage").isChecked());
 
     Run("RememberSelectionRatio");
