@@ -33,6 +33,11 @@ TIEPen TIELineLayer::LinePen(double zoom) const
     return { LineColor, ShownWidth(LineWidth, zoom), 255, LineStyle, ieljRound };
 }
 
+TColor TIELineLayer::EndColor() const
+{
+    return LineFillColor != clNone ? LineFillColor : FillColor != clNone ? FillColor : LineColor;
+}
+
 TIELineLayer::TParts TIELineLayer::Parts(double zoom) const
 {
     const auto [first, last] = Ends.OnPage(*this, zoom);
@@ -104,7 +109,7 @@ void TIELineLayer::DrawContent(TIECanvas& canvas, const TIELayerScene& scene) co
     const TParts parts = Parts(scene.Zoom);
     canvas.Transform = {};
     canvas.Pen = LinePen(scene.Zoom);
-    canvas.Brush = { .Color = LineFillColor == clNone ? clWhite : LineFillColor };
+    canvas.Brush = { .Color = EndColor() };
     canvas.StrokePath(parts.Line);
     canvas.DrawLineEnd(parts.Start);
     canvas.DrawLineEnd(parts.End);

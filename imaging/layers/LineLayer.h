@@ -23,7 +23,7 @@ struct TIELineLayerContent
     TIELineEndShape StartShape = ieesNone;
     TIELineEndShape EndShape = ieesNone;
     int ShapeSize = 20;
-    TColor LineFillColor = clNone; // of these shapes; none is white
+    TColor LineFillColor = clNone; // of these shapes; none: as the label, or else as the line
 
     QString LabelText;
     TFont Font;
@@ -61,6 +61,7 @@ public:
     };
     TParts Parts(double zoom = 1) const;
     TIEPen LinePen(double zoom = 1) const;
+    TColor EndColor() const; // that fills the shapes
     QRectF ContentBounds(double zoom = 1) const override;
 
 protected:

@@ -57,7 +57,7 @@ QString EndShape(const TIELineLayer& layer, const TIELineEnd& end)
     TIESVGLook look = { layer.LinePen() };
     look.Pen.Style = iepsSolid;
     if (end.Closed)
-        look.Brush.Color = layer.LineFillColor == clNone ? clWhite : layer.LineFillColor;
+        look.Brush.Color = layer.EndColor();
     return end.Points.empty() && !end.Ellipse.isEmpty() ? IESVGEllipse(end.Ellipse, look, Unmarked(layer))
                                                         : IESVGPolygon(end.Path(), look, Unmarked(layer));
 }
