@@ -7,7 +7,6 @@
 #include "imaging/codecs/lzw/Lzw.h"
 #include "imaging/codecs/postscript/PsFilters.h"
 #include "imaging/io/params/IOParams.h"
-#include "imaging/io/registry/Formats.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 
 namespace {
@@ -145,15 +144,13 @@ std::unique_ptr<TIEPDFStreamObject> SoftMaskOf(const TIEBitmap& bitmap, const st
     return mask;
 }
 
-// Run lengths and fax codings are for bits. What a lossy file had already loses no more that can be seen.
+// Run lengths and fax codings are for bits. Without loss, a scan in colors would take several times as much.
 TIOPDFCompression CompressionOfColors(TIOParams& params)
 {
-    const TIOPDFCompression chosen = params.PDF_Compression;
-    if (chosen == ioPDF_UNCOMPRESSED || chosen == ioPDF_JPEG || chosen == ioPDF_LZW)
-        return chosen;
-    if (!IEFormatOf(params.FileType).IsLossy)
-        return ioPDF_LZW;
-    return params.PDF_Compression = ioPDF_JPEG; // also when the document is saved again
+    TIOPDFCompression& compression = params.PDF_Compression; // also when the document is saved again
+    if (compression != ioPDF_UNCOMPRESSED && compression != ioPDF_LZW)
+        compression = ioPDF_JPEG;
+    return compression;
 }
 
 } // namespace

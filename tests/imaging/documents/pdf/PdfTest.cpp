@@ -179,7 +179,8 @@ TEST_F(PdfFiles, LookRightInEveryCompression)
                 return PictureOf(5, 3, [&](int x, int y) { return of.GetPixels(x * 16 + 7, y * 16 + 7); });
             };
             ASSERT_EQ(page.Width(), 75);
-            EXPECT_LE(LargestDifference(middles(page), middles(bitmap)), compression == ioPDF_JPEG ? 8 : 1);
+            const bool isExact = format == ie1g || compression == ioPDF_UNCOMPRESSED || compression == ioPDF_LZW;
+            EXPECT_LE(LargestDifference(middles(page), middles(bitmap)), isExact ? 1 : 8);
         }
 }
 
@@ -194,7 +195,7 @@ TEST_F(PdfFiles, LayersLookAsInTheView)
         EXPECT_EQ(CheckedPageCount(Path), 1);
         const QImage page =
             RenderedPage(Path, 0, 288).scaled(200, 150, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-        EXPECT_LT(MeanDifference(page, Merged(view).ToQImage()), 2.5);
+        EXPECT_LT(MeanDifference(page, Merged(view).ToQImage()), 3);
         EXPECT_TRUE(OutputOf("pdftotext", { Path, "-" }).contains("of text"));
     }
 }
