@@ -144,10 +144,11 @@ private:
     // An extension that only the caller's filter knows is the caller's to write.
     bool CanSave(int fileType) const
     {
-        if (fileType == ioUnknown || IEMatchesPatterns(IEExtractFileExt(fName->text()), Patterns()))
-            return true;
+        if (fSample.IsOfList && fileType != ioUnknown)
+            return IEMIOCanSave(fileType);
         const TIEFileFormatInfo* format = IEFileFormatInfoOf(fileType);
-        return fSample.IsOfList ? IEMIOCanSave(fileType) : format && format->WriteFunction;
+        return fileType == ioUnknown || IEMatchesPatterns(IEExtractFileExt(fName->text()), Patterns())
+            || (format && format->WriteFunction);
     }
 
     QString Patterns() const

@@ -12,6 +12,7 @@
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Dialogs.h"
 #include "tests/support/MemoryLimit.h"
+#include "tests/support/Messages.h"
 #include "tests/support/Pictures.h"
 
 #include <QAbstractButton>
@@ -264,6 +265,13 @@ TEST_F(FileDialogs, OptionsGoToAllFramesOrToOne)
     WhenShown("SaveZidarUdDialog", [](QDialog& dialog) {
         Type(dialog, "a.png");
         EXPECT_EQ(SettledSize(dialog), "Several images can't be saved together in this format.");
+        Type(dialog, "a.jpg");
+        Pick(dialog, "fileTypeCombo", "JPEG");
+        TMessageCatcher messages;
+        dialog.accept();
+        EXPECT_TRUE(messages.Texts.join("").contains("press Copy Page"));
+        EXPECT_TRUE(dialog.isVisible());
+        Pick(dialog, "fileTypeCombo", "Tiff");
         Type(dialog, "a");
         Pick(dialog, "Compression", "LZW");
         dialog.accept();
