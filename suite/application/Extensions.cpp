@@ -46,8 +46,9 @@ QStringList ExtensionsOf(std::initializer_list<int> fileTypes, bool forSaving)
 
 const QStringList& ImageExtensions()
 {
-    static const QStringList extensions =
-        IEExtensionsWhere([](const TIEExtension& each, const TIEFormat&) { return each.Use >= TIEExtension::Shown; });
+    static const QStringList extensions = IEExtensionsWhere([](const TIEExtension& each, const TIEFormat&) {
+        return each.Use >= TIEExtension::Shown;
+    }) + IEWICExtensions().split(';', Qt::SkipEmptyParts);
     return extensions;
 }
 

@@ -1,7 +1,9 @@
 // Whatever else the image plug-ins of Qt can read on this system (XPM, XBM, and what is installed beside them). The
-// setting WICFileTypes names the extensions that count as such.
+// setting WICFileTypes names the extensions that count as such; unless it is set before, those of all plug-ins.
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/registry/Formats.h"
+#include "imaging/io/settings/IOSettings.h"
 #include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/io/streams/StreamHelpers.h"
 
@@ -62,9 +64,22 @@ bool Read(QIODevice& stream, TIEBitmap& bitmap, TIOParams& params, TProgressRec&
     return !progress.Aborted();
 }
 
+// By the plug-ins' names for them, which are their extensions.
+QString FurtherFileTypes()
+{
+    const auto isAny = [](const TIEExtension&, const TIEFormat&) { return true; };
+    QStringList known = IEExtensionsWhere(isAny) + QStringList("SVGZ"), patterns;
+    for (const QByteArray& name : QImageReader::supportedImageFormats())
+        if (const QString extension = QString::fromLatin1(name).toUpper(); !known.contains(extension))
+            patterns += "*." + extension;
+    return patterns.join(';');
+}
+
 } // namespace
 
 void IERegisterSystemFormats(TIEFileFormats& formats)
 {
+    if (QString& types = IEIOSettings().WICFileTypes; types.isEmpty())
+        types = FurtherFileTypes();
     formats.SetCodec(ioOtherWIC, Read, {}, IsOtherStream, CountFrames);
 }

@@ -121,10 +121,11 @@ const TIEFileFormatInfo* IEFileFormatInfoOfExt(const QString& extension)
     QString text = extension.toLower();
     if (text.startsWith(u'.'))
         text.remove(0, 1);
+    const TIEFileFormats& formats = IEFileFormats(); // its codecs fill the setting
     const QString& furtherTypes = IEIOSettings().WICFileTypes;
     if (!furtherTypes.isEmpty() && IEMatchesPatterns(text, furtherTypes))
-        return IEFileFormatInfoOf(ioOtherWIC);
-    return IEFileFormats().FindExtension(text);
+        return formats.Find(ioOtherWIC);
+    return formats.FindExtension(text);
 }
 
 const TIECodecSlots& IECodecSlotsOf(int fileType)
@@ -148,6 +149,7 @@ QString IEFileFormatExt(int fileType, int index)
 
 QString IEWICExtensions()
 {
+    std::ignore = IEFileFormats(); // its codecs fill the setting
     QString patterns = IEIOSettings().WICFileTypes;
     return patterns.remove(u'*').remove(u'.').toUpper();
 }

@@ -100,6 +100,12 @@ TEST(FileFormats, FurtherExtensionsOfTheSettingsComeFirst)
     EXPECT_EQ(IEFileFormatInfoOfExt(".jpg")->FileType, ioJPEG);
 }
 
+TEST(FileFormats, WhatOnlyPlugInsReadIsAPictureToo)
+{
+    EXPECT_EQ(IEFileTypeOfExtension("a.xpm"), ioOtherWIC);
+    EXPECT_FALSE(IEWICExtensions().contains("JPG"));
+}
+
 TEST(FileFormats, DetectsByContent)
 {
     EXPECT_EQ(Detect(Gif), ioGIF);
