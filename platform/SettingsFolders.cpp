@@ -4,6 +4,7 @@
 
 #include <QCoreApplication>
 #include <QDir>
+#include <QSettings>
 #include <QStandardPaths>
 
 namespace {
@@ -46,6 +47,8 @@ QString ExecutableFolder()
 void UsePortableFolders()
 {
     Portable = true;
+    QSettings::setPath(
+        QSettings::NativeFormat, QSettings::UserScope, SettingsFolder()); // where Qt's dialogs keep folders
 }
 
 bool IsPortable()
