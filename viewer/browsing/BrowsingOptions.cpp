@@ -2,6 +2,8 @@
 #include "viewer/browsing/BrowsingPanes.h"
 
 #include "controls/files/browser/AddressBox.h"
+#include "controls/files/thumbnails/ThumbnailCache.h"
+#include "controls/files/transfer/TransferWindow.h"
 #include "controls/files/tree/FolderTree.h"
 #include "viewer/options/Options.h"
 
@@ -59,6 +61,8 @@ void TBrowsingPanes::ApplyThumbnailOptions()
         .AutoLoad = cache.LoadTheThumbnailCache,
         .AutoSave = cache.SaveTheThumbnailCache,
         .StorageRepositoryFolder = cache.StoragePath() });
+    const auto stored = std::make_shared<const TThumbnailCache>(cache.StoragePath());
+    SetDeletionListener([stored](const QString& path) { stored->Forget(path); });
     fThumbnails->SetCellSize(view.CellSize());
     fThumbnails->SetItemBorder(view.ThumbBorderSize);
     fThumbnails->SetHideCaption(view.HideCaptions);

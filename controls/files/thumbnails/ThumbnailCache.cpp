@@ -82,18 +82,20 @@ void TThumbnailCache::SetFolder(const QString& folder)
     fFolder = folder;
 }
 
+// With which the names of a picture's thumbnails begin.
+QString TThumbnailCache::NameOf(const QString& path) const
+{
+    const QString folder = Folder();
+    const QString hash = QCryptographicHash::hash(path.toUtf8(), QCryptographicHash::Sha1).toHex();
+    return folder.isEmpty() ? QString() : folder + '/' + hash.first(2) + '/' + hash.sliced(2) + '-';
+}
+
 // A newer thumbnail takes the place of the old one, which may show what somebody has cut out since.
 QString TThumbnailCache::FileName(const TKey& key) const
 {
-    QString folder = Folder();
-    if (folder.isEmpty())
-        return {};
-    QString text = QStringLiteral("%1|%2|%3")
-                       .arg(key.Edge)
-                       .arg(int(key.UseExifOrientation) + 2 * int(key.UseExifThumbnail) + 4 * int(key.ManageColors))
-                       .arg(key.Path);
-    QString hash = QString::fromLatin1(QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Sha1).toHex());
-    return folder + QLatin1Char('/') + hash.left(2) + QLatin1Char('/') + hash.mid(2) + Suffix;
+    const QString name = NameOf(key.Path);
+    const int kind = int(key.UseExifOrientation) + 2 * int(key.UseExifThumbnail) + 4 * int(key.ManageColors);
+    return name.isEmpty() ? name : name + QString::number(key.Edge) + '-' + QString::number(kind) + Suffix;
 }
 
 bool TThumbnailCache::Load(const TKey& key, TThumbnail& thumbnail) const
@@ -175,6 +177,16 @@ void TThumbnailCache::Trim()
         if (QFile::remove(file.Path))
             total -= file.Size;
     }
+}
+
+void TThumbnailCache::Forget(const QString& path) const
+{
+    const QString name = NameOf(path);
+    if (name.isEmpty())
+        return;
+    const QDir shard(QFileInfo(name).path());
+    for (const QString& thumbnail : shard.entryList({ QFileInfo(name).fileName() + '*' }, QDir::Files))
+        QFile::remove(shard.filePath(thumbnail));
 }
 
 void TThumbnailCache::Clear()

@@ -30,9 +30,11 @@ public:
 
     bool Load(const TKey& key, TThumbnail& thumbnail) const;
     void Save(const TKey& key, const TThumbnail& thumbnail);
+    void Forget(const QString& path) const; // of a picture
     void Clear(); // removes thumbnails only, nothing else that lies in the folder
 
 private:
+    QString NameOf(const QString& path) const;
     QString FileName(const TKey& key) const;
     void Trim();
 

@@ -201,6 +201,8 @@ bool TFileTransfer::Discard(const TPlace& place)
 bool TFileTransfer::Remove(const TPlace& place)
 {
     const int error = !place.IsMeant() ? ESTALE : place.Id.IsFolder ? EISDIR : place.RemoveFile();
+    if (error == 0 && OnDeleted)
+        OnDeleted(fNames.Known + QFile::decodeName(place.Path.mid(fNames.Real.size())));
     if (error != EISDIR)
         return error == 0 || Fail(place.Path, error);
     Advance(place.Path, 0);

@@ -31,6 +31,7 @@ public:
 
     std::function<TAnswer(const QString& source, const QString& existing)> OnConflict; // absent: KeepBoth
     std::function<void(const QString& path, int percent)> OnProgress;
+    std::function<void(const QString& path)> OnDeleted; // a file, for good
     std::atomic<bool> Stopped = false;
 
     void Run();

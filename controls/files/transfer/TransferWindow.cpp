@@ -16,6 +16,8 @@
 
 namespace {
 
+std::function<void(const QString& path)> DeletionListener;
+
 // A folder has no size.
 QString SizeAndDate(const QString& path)
 {
@@ -167,6 +169,11 @@ void TTransfer::Start(const std::shared_ptr<TTransfer>& transfer)
 
 } // namespace
 
+void SetDeletionListener(const std::function<void(const QString& path)>& listener)
+{
+    DeletionListener = listener;
+}
+
 void StartTransfer(QWidget* window, TFileTransfer::TKind kind, const QStringList& sources, const QString& folder,
     std::function<void()> done)
 {
@@ -183,6 +190,7 @@ void StartTransfer(QWidget* window, TFileTransfer::TKind kind, std::shared_ptr<c
     transfer->Files.Folder = folder;
     if (!folder.isEmpty()) // it may get another name while earlier commands still write
         transfer->Files.Target = std::make_shared<const TFollowedFiles>(QStringList(folder));
+    transfer->Files.OnDeleted = DeletionListener;
     transfer->Done = std::move(done);
     TTransfer::Start(transfer);
 }

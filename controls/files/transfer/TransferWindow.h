@@ -5,6 +5,9 @@
 
 class QWidget;
 
+// Told by the transfers that start from now on of each file that they delete for good, on their threads.
+void SetDeletionListener(const std::function<void(const QString& path)>& listener);
+
 // The files themselves are meant, whatever they are called when their turn comes. `done` is called at the end, however
 // much has succeeded.
 void StartTransfer(QWidget* window, TFileTransfer::TKind kind, std::shared_ptr<const TFollowedFiles> sources,

@@ -50,6 +50,11 @@ TEST(ThumbnailCache, GivesBackWhatWasSavedUnlessAnythingDiffers)
     EXPECT_FALSE(cache.Load(Key("/b.jpg"), loaded));
     cache.Save(Key("/a.jpg", 2), Picture(Qt::green)); // it was cropped, say
     EXPECT_EQ(StoredFiles(folder).size(), 1);
+    cache.Save(Key("/b.jpg"), Picture(Qt::green));
+    cache.Forget("/a.jpg");
+    EXPECT_FALSE(cache.Load(Key("/a.jpg", 2), loaded));
+    EXPECT_TRUE(cache.Load(Key("/b.jpg"), loaded));
+    TThumbnailCache().Forget("/b.jpg");
 }
 
 TEST(ThumbnailCache, IgnoresDamagedFiles)

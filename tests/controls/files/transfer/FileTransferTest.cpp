@@ -671,7 +671,10 @@ TEST(FileTransfer, WhatWasChosenIsMeantWhateverItIsCalledNow)
     transfer.Sources = { a };
     transfer.Followed = Follow(transfer.Sources);
     ASSERT_TRUE(QFile::rename(a, aside) && QFile::rename(b, a) && QFile::rename(aside, b));
+    QStringList deleted;
+    transfer.OnDeleted = [&](const QString& path) { deleted += path; };
     transfer.Run();
+    EXPECT_EQ(deleted, QStringList(b));
     EXPECT_EQ(folder.Names(), QStringList("a"));
     EXPECT_EQ(folder.Read("a"), "B");
 
