@@ -103,6 +103,7 @@ public:
 
     // Paints over a finished thumbnail: rating and label signs.
     std::function<void(QPainter& painter, const TFileEntry& file, const QRect& thumbnail)> OnItemThumbnailDraw;
+    std::function<QString(const TFileEntry& file)> OnItemTold; // what these say, behind the name that is read aloud
 
     QRect visualRect(const QModelIndex& index) const override;
     void scrollTo(const QModelIndex& index, ScrollHint hint = EnsureVisible) override;
@@ -122,7 +123,7 @@ Q_SIGNALS:
     void Collapsed();
 
 protected:
-    virtual void ShowNewOrder() { scrollTo(currentIndex()); }
+    virtual void ShowNewOrder() { scrollTo(SelectedCount() > 0 ? currentIndex() : IndexOf(0)); }
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void showEvent(QShowEvent* event) override;

@@ -166,6 +166,18 @@ TEST_F(FileList, SortsWithoutAMouse)
     EXPECT_EQ(List->focusWidget(), List.get());
 }
 
+TEST_F(FileList, BeginsAtItsTopInANewOrderUnlessSomethingIsSelected)
+{
+    Show(200, elsReport);
+    List->SelectRow(150);
+    List->DeselectAll();
+    Browser.Files().SetOrder({ fcName, Qt::DescendingOrder });
+    EXPECT_EQ(List->verticalScrollBar()->value(), 0);
+    List->SelectRow(150);
+    Browser.Files().SetOrder({ fcName, Qt::AscendingOrder });
+    EXPECT_GT(List->verticalScrollBar()->value(), 0);
+}
+
 TEST_F(FileList, TypingFindsTheNextName)
 {
     for (const char* name : { "xab.jpg", "ABC.jpg", "abd.jpg", "b.jpg" })
