@@ -15,6 +15,17 @@ namespace {
 constexpr int StoredRole = Qt::UserRole;
 constexpr QColor FixedCell(128, 128, 128, 28); // suits light and dark styles
 
+// A screen reader says its property, too.
+class TValueItem : public QTableWidgetItem
+{
+public:
+    QVariant data(int role) const override
+    {
+        return role == Qt::AccessibleTextRole ? static_cast<TPropertyGrid*>(tableWidget())->Label(row()) + ": " + text()
+                                              : QTableWidgetItem::data(role);
+    }
+};
+
 class TValueDelegate : public QStyledItemDelegate
 {
 public:
@@ -22,9 +33,10 @@ public:
 
     std::function<void()> OnTyped;
 
-    QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem&, const QModelIndex&) const override
+    QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem&, const QModelIndex& index) const override
     {
         auto* editor = new QLineEdit(parent);
+        editor->setAccessibleName(index.siblingAtColumn(0).data().toString());
         editor->setMaxLength(INT_MAX);
         connect(editor, &QLineEdit::textEdited, this, OnTyped);
         return editor;
@@ -104,7 +116,7 @@ void TPropertyGrid::SetLabels(const QStringList& labels)
         label->setFlags(Qt::ItemIsEnabled);
         label->setBackground(FixedCell);
         setItem(row, 0, label);
-        setItem(row, 1, new QTableWidgetItem);
+        setItem(row, 1, new TValueItem);
     }
     int widest = 140;
     for (const QString& label : labels)

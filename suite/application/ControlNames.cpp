@@ -87,6 +87,18 @@ bool LacksName(const QWidget& widget)
     return button && button->text().isEmpty() && !button->toolTip().isEmpty();
 }
 
+void GiveName(QWidget& widget)
+{
+    if (widget.accessibleName().isEmpty())
+        widget.setAccessibleName(NameOf(widget));
+    if (!qobject_cast<QComboBox*>(&widget) || !widget.parentWidget() || !LabelOf(widget).isEmpty())
+        return;
+    // Qt calls this one by its value, and leaves its name to a label.
+    auto* label = new QLabel(widget.accessibleName().replace('&', "&&"), widget.parentWidget());
+    label->hide();
+    label->setBuddy(&widget);
+}
+
 // A tool tip's text without its markup.
 class TSpokenTip : public QAccessibleWidget
 {
@@ -117,9 +129,9 @@ QAccessibleInterface* NameControl(const QString& className, QObject* object)
         return new QAccessibleWidget(widget, QAccessible::Graphic);
     if (!widget || className != QLatin1String(object->metaObject()->className()))
         return nullptr;
-    if (widget->accessibleName().isEmpty() && LacksName(*widget))
+    if (LacksName(*widget) && (widget->accessibleName().isEmpty() || qobject_cast<QComboBox*>(widget)))
         QMetaObject::invokeMethod( // naming it asks for the interface that is being made
-            widget, [widget] { widget->setAccessibleName(NameOf(*widget)); }, Qt::QueuedConnection);
+            widget, [widget] { GiveName(*widget); }, Qt::QueuedConnection);
     if (auto* label = qobject_cast<QLabel*>(widget))
         return TSpokenTip::IsFor(*label) ? new TSpokenTip(*label) : nullptr;
     return qobject_cast<TZidarUdView*>(widget) ? new QAccessibleWidget(widget, QAccessible::Graphic) : nullptr;

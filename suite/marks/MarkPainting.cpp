@@ -27,9 +27,14 @@ void PaintSign(QPainter& painter, QPoint corner, const QColor& color, const std:
     painter.restore();
 }
 
+bool IsRating(int rating)
+{
+    return rating >= 1 && rating <= 5;
+}
+
 void PaintRating(QPainter& painter, QPoint corner, int rating)
 {
-    if (rating < 1 || rating > 5)
+    if (!IsRating(rating))
         return;
     PaintSign(painter, corner, QColor(0xFFD54A), [&] {
         painter.drawRoundedRect(QRectF(0.5, 0.5, Edge - 1, Edge - 1), 3, 3);
@@ -118,15 +123,21 @@ void ShowMarksOn(TPictureView& view, const TCheckOption& show, const std::functi
 
 void ShowMarksOn(TFileList& thumbnails, const TCheckOption& show)
 {
-    thumbnails.OnItemThumbnailDraw = [&thumbnails, &show](QPainter& painter, const TFileEntry& file, QRect place) {
-        if (!show || IEFileTypeOfExtension(file.Name) != ioJPEG)
-            return;
+    const auto marksOf = [&thumbnails, &show](const TFileEntry& file) {
         const TThumbnailMaker::TWish wish { file.Path(), file.Modified, file.Size, file.Picture(), file.Altered };
-        if (const TThumbnail* made = thumbnails.Thumbnails().Find(wish)) {
-            const TMarks marks =
-                ChosenMarks().Of(file.File(), file.Modified, { made->Facts.Rating, made->Facts.Label });
-            PaintMarks(painter, place.topLeft(), marks.Rating, marks.Label);
-        }
+        const bool hasMarks = show && IEFileTypeOfExtension(file.Name) == ioJPEG;
+        const TThumbnail* made = hasMarks ? thumbnails.Thumbnails().Find(wish) : nullptr;
+        return made ? ChosenMarks().Of(file.File(), file.Modified, { made->Facts.Rating, made->Facts.Label })
+                    : TMarks();
+    };
+    thumbnails.OnItemThumbnailDraw = [marksOf](QPainter& painter, const TFileEntry& file, QRect place) {
+        const TMarks marks = marksOf(file);
+        PaintMarks(painter, place.topLeft(), marks.Rating, marks.Label);
+    };
+    thumbnails.OnItemTold = [marksOf](const TFileEntry& file) {
+        const TMarks marks = marksOf(file);
+        const QString rating = IsRating(marks.Rating) ? QObject::tr(", rating %1").arg(marks.Rating) : QString();
+        return ColorOfLabel(marks.Label).isValid() ? rating + ", " + marks.Label : rating;
     };
     RepaintForMarks(thumbnails, show);
 }

@@ -63,6 +63,7 @@ QLayout* TRenameSelectedForm::MakeInputs()
     fStartNumberEdit->setPlaceholderText(tr("Needed for #"));
     fStartNumberEdit->setMaximumWidth(110);
     fDigitCount->setObjectName("SpinEdit1");
+    fDigitCount->setAccessibleName(tr("Digits"));
     fDigitCount->setRange(1, 7);
     fDigitCount->setToolTip(tr("Example. 1=1,2,3,4, 2=01,02,03,04, 3=001,002,003,004 ..."));
     fDigitCount->findChild<QLineEdit*>()->setReadOnly(true);
@@ -77,8 +78,11 @@ QLayout* TRenameSelectedForm::MakeInputs()
     fCloseButton->setText(tr("&Close"));
 
     auto* grid = new QGridLayout;
-    grid->addWidget(new QLabel(tr("File Name Mask:")), 0, 0);
-    grid->addWidget(new QLabel(tr("Start Numbering at:")), 0, 1, 1, 2);
+    auto *mask = new QLabel(tr("File Name Mask:")), *start = new QLabel(tr("Start Numbering at:"));
+    mask->setBuddy(fMaskEdit);
+    start->setBuddy(fStartNumberEdit);
+    grid->addWidget(mask, 0, 0);
+    grid->addWidget(start, 0, 1, 1, 2);
     int column = 0;
     for (QWidget* input :
         std::initializer_list<QWidget*> { fMaskEdit, fStartNumberEdit, fDigitCount, fInsertButton, fGoAndRename })

@@ -38,8 +38,11 @@ public:
     {
         if (kind != QAccessible::Name || !isValid())
             return {};
-        return fIsTitle ? fList->Files()->Columns()[size_t(fColumn)].Title
-                        : fList->Files()->Text(fPlace.row(), fColumn);
+        const TFileListModel& files = *fList->Files();
+        if (fIsTitle)
+            return files.Columns()[size_t(fColumn)].Title;
+        const bool hasSigns = fColumn == fcName && fList->OnItemTold;
+        return files.Text(fPlace.row(), fColumn) + (hasSigns ? fList->OnItemTold(files.Entry(fPlace.row())) : "");
     }
     QAccessible::Role role() const override
     {

@@ -2,6 +2,7 @@
 
 #include "tests/controls/files/Fixture.h"
 
+#include <QAccessible>
 #include <QLineEdit>
 #include <QtTest>
 
@@ -134,4 +135,15 @@ TEST(PropertyGrid, TabGoesFromValueToValueAndOutBehindTheLast)
         { Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Backtab, Qt::Key_Backtab, Qt::Key_Backtab, Qt::Key_Tab })
         press(key);
     EXPECT_EQ(way.toStdString(), "a b after b a before a ");
+}
+
+TEST(PropertyGrid, AScreenReaderSaysWhoseValueACellHolds)
+{
+    TPropertyGrid grid("Grid", "Name");
+    grid.SetLabels({ "Title", "Artist" });
+    grid.SetHint(1, "who made it");
+    grid.SetValue(1, "Ann");
+    grid.show();
+    EXPECT_EQ(QAccessible::queryAccessibleInterface(&grid)->tableInterface()->cellAt(1, 1)->text(QAccessible::Name),
+        "Artist: Ann");
 }

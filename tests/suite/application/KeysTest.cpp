@@ -142,6 +142,14 @@ TEST(ControlNames, FieldsAreCalledByWhatStandsBesideThem)
     layout->addWidget(icon);
     EXPECT_EQ(name(icon), "Close Tab");
 
+    auto* list = new QComboBox; // whose own name is its value
+    list->setToolTip("Filter");
+    layout->addWidget(list);
+    name(list);
+    const auto relations = QAccessible::queryAccessibleInterface(list)->relations(QAccessible::Label);
+    ASSERT_EQ(relations.size(), 1);
+    EXPECT_EQ(relations[0].first->text(QAccessible::Name), "Filter");
+
     auto* both = new QWidget; // known by a label of its own
     auto* height = new QSpinBox;
     (new QHBoxLayout(both))->addWidget(height);
