@@ -159,11 +159,12 @@ TSafeFile::TSafeFile(const TFile& file)
 
 TSafeFile::~TSafeFile() = default;
 
-QString TSafeFile::Sentence(int systemError) const
+QString TSafeFile::Sentence(int systemError, bool isName) const
 {
     const QString reason = systemError == EILSEQ ? QStringLiteral("Its name is not valid UTF-8. Rename the file first.")
         : systemError == ESTALE                  ? QStringLiteral("Another program has changed it in the meantime.")
-                                                 : WhyNotNamed(fPath, systemError);
+        : isName                                 ? WhyNotNamed(fPath, systemError)
+                                                 : qt_error_string(systemError);
     return QStringLiteral("Can't write %1: %2").arg(fPath, reason);
 }
 
@@ -172,11 +173,11 @@ QString TSafeFile::Error() const
     return fWork && fWork->File.WriteError ? Sentence(fWork->File.WriteError) : fError;
 }
 
-bool TSafeFile::Fail(int systemError)
+bool TSafeFile::Fail(int systemError, bool isName)
 {
     IENoteWriteError(systemError);
     fWork.reset();
-    fError = Sentence(systemError);
+    fError = Sentence(systemError, isName);
     return false;
 }
 
@@ -206,7 +207,7 @@ bool TSafeFile::Commit()
     if (!fWork)
         return false;
     if (const int error = fWork->Commit())
-        return Fail(error);
+        return Fail(error, true);
     fWork.reset();
     return true;
 }

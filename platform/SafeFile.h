@@ -37,8 +37,8 @@ public:
 private:
     class TWork;
 
-    QString Sentence(int systemError) const;
-    bool Fail(int systemError);
+    QString Sentence(int systemError, bool isName = false) const;
+    bool Fail(int systemError, bool isName = false); // which it couldn't get
 
     QString fPath;
     TFileId fId; // none: whatever has the name

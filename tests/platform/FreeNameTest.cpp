@@ -21,6 +21,16 @@ TEST(FreeName, ALongNameGivesWayToItsNumber)
     EXPECT_EQ(FreeName((title + ".jpg").toUtf8()), (title.first(123) + " (2).jpg").toUtf8());
 }
 
+TEST(FreeName, ANameThatADiskRefusesSaysWhy)
+{
+    const QTemporaryDir folder;
+    const QString name = folder.filePath("12:30.jpg");
+    EXPECT_TRUE(WhyNotNamed(name, ENOENT).contains("\":\""));
+    EXPECT_TRUE(WhyNotNamed(name, EINVAL).contains("\":\""));
+    EXPECT_EQ(WhyNotNamed(name, ENOSPC), qt_error_string(ENOSPC));
+    EXPECT_EQ(WhyNotNamed(folder.filePath("gone/12:30.jpg"), ENOENT), qt_error_string(ENOENT));
+}
+
 TEST(FreeName, MovingReplacesNothing)
 {
     const QTemporaryDir folder;

@@ -42,7 +42,7 @@ bool IsSameFolder(const TOpenFolder& a, const TOpenFolder& b)
 
 QString Sentence(const QString& path, int error)
 {
-    return path + ": " + (error == ESTALE ? WhyMissing(path) : WhyNotNamed(path, error));
+    return path + ": " + (error == ESTALE ? WhyMissing(path) : qt_error_string(error));
 }
 
 } // namespace
@@ -182,6 +182,13 @@ bool TFileTransfer::Fail(const QByteArray& path, int error)
     return false;
 }
 
+bool TFileTransfer::FailToMake(const TPlace& to, int error)
+{
+    const QString path = QFile::decodeName(to.Path);
+    Errors += path + ": " + WhyNotNamed(path, error);
+    return false;
+}
+
 // ---- Trash and deletion
 
 bool TFileTransfer::Discard(const TPlace& place)
@@ -275,12 +282,12 @@ bool TFileTransfer::Make(const TPlace& from, TPlace& to, const struct stat& sour
     const bool isSame = !isLink || text == ReadLink(from.Folder.Handle(), from.Name());
     int error = Kind == Move && isSame ? Rename(from, to, source, replaced) : EXDEV;
     if (error != EXDEV) // another volume: copied, then removed
-        return error == 0 || Fail(error == ESTALE || from.IsGone() ? from.Path : to.Path, error);
+        return error == 0 || (error == ESTALE || from.IsGone() ? Fail(from.Path, error) : FailToMake(to, error));
     if (Kind == Link || isLink) {
         error = to.Fill(replaced, [&](bool replace) { return to.MakeLink(text, replace); });
         if (error == 0 && Kind == Move)
             fLeaving.Add({ from, to, source, NoteMove(from, to, IEIdOfFile(from.Folder.Handle(), from.Name())) });
-        return error == 0 || Fail(to.Path, error);
+        return error == 0 || FailToMake(to, error);
     }
     if (S_ISREG(source.st_mode))
         return CopyFile(from, to, replaced);
@@ -288,7 +295,7 @@ bool TFileTransfer::Make(const TPlace& from, TPlace& to, const struct stat& sour
         return Fail(from.Path, EOPNOTSUPP);
     error = to.Fill(nullptr, [&](bool) { return mkdirat(to.Folder.Handle(), to.Name(), 0700) == 0 ? 0 : errno; });
     if (error != 0)
-        return Fail(to.Path, error);
+        return FailToMake(to, error);
     return TransferChildren(from, to, &source);
 }
 
@@ -335,7 +342,7 @@ bool TFileTransfer::TransferChildren(const TPlace& from, const TPlace& to, const
     }
     const int filled = target.OpenToRead();
     if (filled < 0 || (newFolder && Kind == Move && !to.Folder.Sync()))
-        return Fail(to.Path, errno);
+        return FailToMake(to, errno);
     const auto end = qScopeGuard([filled] { close(filled); });
     bool all = true;
     for (const TOpenFolder::TItem& item : items)
@@ -387,7 +394,7 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat* 
     if (error == 0)
         error = copy.Appear(input, source, Kind == Move ? AllFacts : FactsOfCopy, to, replaced);
     if (error != 0)
-        return error != ECANCELED && Fail(to.Path, error);
+        return error != ECANCELED && FailToMake(to, error);
     if (Kind == Move)
         fLeaving.Add({ from, to, source, NoteMove(from, to, IEIdOfFile(input)) });
     return true;

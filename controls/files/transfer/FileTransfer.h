@@ -70,6 +70,7 @@ private:
     bool TransferChildren(const TPlace& from, const TPlace& to, const struct stat* newFolder);
     bool CopyFile(const TPlace& from, TPlace& to, const struct stat* replaced);
     bool Fail(const QByteArray& path, int error);
+    bool FailToMake(const TPlace& to, int error);
 
     int Rename(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced);
     QByteArray TextOfLink(const TPlace& link);
