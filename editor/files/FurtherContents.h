@@ -19,9 +19,9 @@ struct TReplacingPicture
         change.Replaced();
         return change;
     }();
-    bool KeepsFilm = false; // the one behind a photo goes along
     bool HasWrittenFile = false; // the same that is replaced now, which so holds no more than was seen
     std::optional<std::vector<int>> Pages = {}; // of a TIFF file that are written anew, not copied; not told: all
+    bool KeepsFilm = false; // the one behind a photo goes along
 };
 
 struct TFurtherContents // for the user
