@@ -3,6 +3,7 @@
 #include "controls/commands/Messages.h"
 #include "controls/files/transfer/FileOperations.h"
 #include "controls/widgets/ProgressWindow.h"
+#include "platform/FreeName.h"
 #include "platform/OpenFolder.h"
 #include "platform/TextFile.h"
 
@@ -41,10 +42,14 @@ QList<TFile> WithReadableNames(QWidget* window, QList<TFile> files)
     if (folders.isEmpty())
         return files;
 
+    const auto look = [&](TWorker&) {
+        for (auto folder = folders.begin(); folder != folders.end(); ++folder)
+            folder.value() = OldNamesIn(folder.key());
+    };
+    if (!WaitWithProgress(window, title, look))
+        return {};
     QStringList lines;
     std::vector<std::pair<TFile*, QByteArray>> old;
-    for (auto folder = folders.begin(); folder != folders.end(); ++folder)
-        folder.value() = OldNamesIn(folder.key());
     for (TFile& file : files)
         if (const QByteArray name = folders.value(file.Path.section('/', 0, -2) + '/').value(file.Id.Number);
             !name.isEmpty()) {
@@ -62,13 +67,16 @@ QList<TFile> WithReadableNames(QWidget* window, QList<TFile> files)
     QStringList failures;
     const auto rename = [&](TWorker& worker) {
         for (const auto& [file, name] : old) {
-            const QString path = file->Path, newName = IEDecode8Bit(name);
             if (worker.Stopped())
                 return;
-            if (const QString problem = RenameFile(*file, newName, name); problem.isEmpty())
-                file->Path = path.first(path.lastIndexOf('/') + 1) + newName;
+            const qsizetype folder = file->Path.lastIndexOf('/') + 1;
+            QString path = file->Path.first(folder) + IEDecode8Bit(name);
+            if (IEIdOfFile(path).Exists())
+                path = QFile::decodeName(FreeName(QFile::encodeName(path)));
+            if (const QString problem = RenameFile(*file, path.sliced(folder), name); problem.isEmpty())
+                file->Path = path;
             else
-                failures += path + ": " + problem;
+                failures += file->Path + ": " + problem;
         }
     };
     if (!WaitWithProgress(window, title, rename))
