@@ -121,8 +121,6 @@ private:
         }
         if (!LeaveOutUpright(files) || !MayReplaceResults(files))
             return;
-        if (files.isEmpty())
-            return ShowNote(fFrame.Window(), tr("All of them stand upright already."));
         ForFiles(files, [&](const QString& path, qsizetype, const std::atomic<bool>&) {
             const TLosslessResult result = JpegLosslessTransformFile(path, LosslessOptionsFor(path));
             NoteWritten(result.Path);
@@ -130,7 +128,7 @@ private:
         });
     }
 
-    // What would be written in its own place without being turned. False when the user has stopped it.
+    // What would be written in its own place without being turned. False when nothing is left to do.
     bool LeaveOutUpright(QStringList& files) const
     {
         std::vector<char> isUpright(size_t(files.size()));
@@ -138,12 +136,19 @@ private:
             RunSideBySide(worker, files.size(),
                 [&](qsizetype index) { isUpright[size_t(index)] = IsAsWanted(files[index], *fJob.Lossless); });
         };
-        if (fJob.Lossless->KeepOriginal)
+        if (fJob.Lossless->KeepOriginal || files.isEmpty())
             return true;
         if (!WaitWithProgress(&fFrame.Window(), tr("Batch"), look))
             return false;
-        files.removeIf([&, index = size_t(0)](const QString&) mutable { return isUpright[index++] != 0; });
-        return true;
+        QStringList others;
+        for (qsizetype index = 0; index < files.size(); ++index)
+            if (!isUpright[size_t(index)])
+                others += files[index];
+        files = others;
+        if (files.isEmpty())
+            ShowInformation(
+                &fFrame.Window(), tr("Batch"), tr("All of them stand upright already, so they stay as they are."));
+        return !files.isEmpty();
     }
 
     bool MayReplaceResults(const QStringList& files)

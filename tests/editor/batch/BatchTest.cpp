@@ -634,7 +634,7 @@ TEST_F(Batch, WhatStandsUprightIsNotTouched)
         params.SetOrientation(6);
     };
     Write("lies.jpg", NoisyPicture(48, 16), lying);
-    const QString stands = Write("stands.jpg", NoisyPicture(48, 16));
+    const QString stands = Write("a.jpg", NoisyPicture(48, 16));
     const TFileStamp before = IEStampOfFile(stands);
     Messages.Answer = "Replace";
     RunBatch({ "Lossless" }, [&](QDialog& dialog) {
@@ -644,7 +644,9 @@ TEST_F(Batch, WhatStandsUprightIsNotTouched)
     });
     EXPECT_EQ(Load("lies.jpg")->IEBitmap()->Width(), 16);
     EXPECT_TRUE(IEStampOfFile(stands) == before);
-    EXPECT_FALSE(Messages.Texts.join('|').contains("stands.jpg")) << qPrintable(Messages.Texts.join('|'));
+    EXPECT_FALSE(Messages.Texts.join('|').contains("a.jpg")) << qPrintable(Messages.Texts.join('|'));
+    RunBatch({});
+    EXPECT_TRUE(Messages.Texts.last().contains("upright already")) << qPrintable(Messages.Texts.last());
 }
 
 TEST_F(Batch, ALosslessTurnKeepsUnsavedEdits)
