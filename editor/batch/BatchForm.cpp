@@ -7,6 +7,7 @@
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "platform/Failure.h"
+#include "platform/OpenFolder.h"
 #include "suite/application/Extensions.h"
 #include "suite/launch/ListFiles.h"
 
@@ -50,7 +51,12 @@ QStringList CreateImageList(const QString& folder)
         Fail(QObject::tr("Can't read %1").arg(folder));
     QStringList extensions = ImageExtensions() + QStringList("IEN");
     extensions.removeOne("PDF"); // its text would become pixels
-    QStringList paths = directory.entryList(QDir::Files, QDir::Unsorted);
+    QStringList paths;
+    std::vector<TOpenFolder::TItem> items; // also those whose names can't be read: the run says so
+    std::ignore = TOpenFolder(QFile::encodeName(folder)).Read(items);
+    for (const TOpenFolder::TItem& item : items)
+        if (!item.IsFolder && !item.Name.startsWith('.'))
+            paths += QFile::decodeName(item.Name);
     paths.removeIf([&](const QString& name) {
         return !extensions.contains(IEExtractFileExt(name).mid(1), Qt::CaseInsensitive)
             && !IEIsUnnamedDICOM(directory.absoluteFilePath(name));

@@ -1,5 +1,6 @@
 #include "editor/batch/Conversion.h"
 
+#include "controls/commands/FollowedFiles.h"
 #include "editor/files/CopyOfFile.h"
 #include "editor/files/WhatFilesHold.h"
 #include "imaging/io/hub/FormatRules.h"
@@ -229,7 +230,7 @@ QString TConversion::Convert(TConversionSource& source, TConversionTarget& targe
 QString TConversion::ConvertFile(const QString& source, TConversionTarget& target) const
 {
     if (!QFileInfo(source).isFile())
-        Fail(QObject::tr("There is no such file."));
+        Fail(WhyMissing(source));
     CheckKeepsDrawings(source, target.Path);
     const int type = IEFileTypeOfFile(source, ieftContentFirst);
     const bool isIcon = type == ioICO || type == ioCUR;

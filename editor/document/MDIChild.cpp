@@ -1,5 +1,6 @@
 #include "editor/document/MDIChild.h"
 
+#include "controls/commands/FollowedFiles.h"
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/files/disk/Volumes.h"
@@ -185,7 +186,7 @@ void TMDIChild::LoadFromFile(const QString& path, QWidget* window)
     if (!VolumeAnswers(path))
         Fail(NoAnswerText(path));
     if (!QFileInfo(path).isFile())
-        Fail(QFileInfo(path).isDir() ? tr("This is a folder.") : tr("There is no such file."));
+        Fail(QFileInfo(path).isDir() ? tr("This is a folder.") : WhyMissing(path));
     SetFileName(path);
     fFile = TPictureFile::With(path, [&] {
         LoadImage(path, window);

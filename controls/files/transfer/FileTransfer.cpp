@@ -164,7 +164,7 @@ void TFileTransfer::TellMissing(qsizetype number)
     struct stat facts;
     const int error = lstat(QFile::encodeName(given).constData(), &facts) == 0 ? ESTALE : errno;
     if (given.contains(QChar::ReplacementCharacter))
-        Errors += tr("%1: The name is not valid UTF-8. Rename the file first.").arg(given);
+        Errors += given + ": " + WhyMissing(given);
     else if (!(IsRemoval() && error == ENOENT) && !Followed->IsInTrash(number))
         Errors += Sentence(given, error);
 }
