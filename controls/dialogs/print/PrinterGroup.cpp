@@ -5,6 +5,7 @@
 #include "controls/widgets/ProgressWindow.h"
 #include "platform/Module.h"
 
+#include <QAbstractItemView>
 #include <QFormLayout>
 
 #include <future>
@@ -67,9 +68,9 @@ std::optional<TPrinters> FindPrinters(QWidget* window, bool replacesGone)
         return {};
     }
     TIEPrinter& printer = IEPrinter();
-    const bool isFile = printer.Queue.isEmpty() && !printer.OutputFile.isEmpty();
-    const bool isThere = isFile || queues->contains(printer.Queue) || (!printer.Queue.isEmpty() && !replacesGone);
-    const QString queue = isThere ? printer.Queue : queues->value(0);
+    const bool isThere =
+        printer.Queue.isEmpty() ? !printer.Queue.isNull() : !replacesGone || queues->contains(printer.Queue);
+    const QString queue = isThere ? printer.Queue : queues->value(0, "");
     const auto abilities = AbilitiesOf(window, queue);
     if (!abilities)
         return {};
@@ -86,9 +87,7 @@ TPrinterGroup::TPrinterGroup(TPrinters printers, const std::function<void()>& ch
     , fForm(new QFormLayout(this))
 {
     fForm->setFieldGrowthPolicy(QFormLayout::ExpandingFieldsGrow);
-    const QString& queue = IEPrinter().Queue;
-    fQueueBox = fControls.Choice("PrinterComboBox", fPrinters.Queues + QStringList(tr("PDF file")),
-        int(queue.isEmpty() ? fPrinters.Queues.size() : fPrinters.Queues.indexOf(queue)),
+    fQueueBox = fControls.Choice("PrinterComboBox", fPrinters.Queues + QStringList(tr("PDF file")), IndexOfQueue(),
         [this](int index) { ChooseQueue(index); });
     fPaperBox = fControls.Choice("PaperComboBox", {}, 0, [this](int index) {
         IEPrinter().SetPaper(fPrinters.Abilities.Papers[size_t(index)], IEPrinter().Layout.orientation());
@@ -99,6 +98,10 @@ TPrinterGroup::TPrinterGroup(TPrinters printers, const std::function<void()>& ch
     AddRow(tr("Nam&e:"), fQueueBox);
     AddRow(tr("Paper si&ze:"), fPaperBox);
     AddRow(tr("&Orientation:"), fOrientationBox);
+    constexpr int UsualName = 22; // letters; longer ones are whole in the list
+    fQueueBox->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    fQueueBox->setMinimumContentsLength(UsualName);
+    fQueueBox->view()->setMinimumWidth(fQueueBox->view()->sizeHintForColumn(0));
     fPaperBox->setSizeAdjustPolicy(QComboBox::AdjustToContents);
     ShowAbilities();
 }
@@ -108,12 +111,18 @@ void TPrinterGroup::AddRow(const QString& label, QWidget* control)
     fForm->addRow(label, control);
 }
 
+int TPrinterGroup::IndexOfQueue() const
+{
+    const QString& queue = IEPrinter().Queue;
+    return int(queue.isEmpty() ? fPrinters.Queues.size() : fPrinters.Queues.indexOf(queue));
+}
+
 void TPrinterGroup::ChooseQueue(int index)
 {
-    const QString queue = fPrinters.Queues.value(index);
+    const QString queue = fPrinters.Queues.value(index, "");
     const auto abilities = AbilitiesOf(this, queue);
     if (!abilities) {
-        fQueueBox->setCurrentText(IEPrinter().Queue);
+        fQueueBox->setCurrentIndex(IndexOfQueue());
         return;
     }
     fPrinters.Abilities = *abilities;

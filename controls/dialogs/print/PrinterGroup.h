@@ -31,6 +31,7 @@ public:
     void AddRow(const QString& label, QWidget* control);
 
 private:
+    int IndexOfQueue() const;
     void ChooseQueue(int index);
     void ShowAbilities();
 

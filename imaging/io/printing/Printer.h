@@ -18,7 +18,7 @@ std::vector<TIEPaper> IEPapersOfFiles(); // the usual one first
 
 struct TIEPrinter
 {
-    QString Queue = {}; // none: a PDF file
+    QString Queue = {}; // empty: a PDF file; null: not chosen yet
     QString OutputFile = {};
     QString Title = {}; // of the document; none: the program's name
     TIEPaper Paper = IEPapersOfFiles().front();

@@ -15,7 +15,7 @@ class PrintDialogs : public testing::Test
 protected:
     PrintDialogs()
     {
-        IEPrinter() = { .OutputFile = Path };
+        IEPrinter() = { .Queue = "", .OutputFile = Path };
         IEDialogsMeasureUnit() = ieduSelectableDefCm;
     }
 
