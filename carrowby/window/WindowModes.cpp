@@ -202,10 +202,12 @@ void TWindowModes::GoToMonitor(int monitor)
     if (monitor >= MonitorCount() || monitor == MonitorOf(fWindow))
         return;
     const QPoint from = fWindow.screen()->geometry().topLeft();
+    if (!PlacesWindows() && fView != wvFullScreen) {
+        fWindow.setScreen(QGuiApplication::screens().at(monitor));
+        return SetView(wvFullScreen);
+    }
     MoveWindowToMonitor(fWindow, monitor);
     fFormPlace.translate(QGuiApplication::screens().at(monitor)->geometry().topLeft() - from);
-    if (!PlacesWindows())
-        SetView(wvFullScreen);
     if (fOptions.ShowTrayIcon)
         fWindow.setWindowState(fWindow.windowState() & ~Qt::WindowMinimized);
 }

@@ -21,6 +21,7 @@ namespace {
 constexpr int PatienceWithFirst = 20000; // milliseconds; it may be busy with a large picture
 constexpr int RetryAfter = 20, SignOfLife = 1000;
 constexpr qint64 MaxMessage = 1 << 20;
+constexpr char ActivationToken[] = "XDG_ACTIVATION_TOKEN"; // with which Wayland lets a window come to the front
 constexpr char Taken = '\x06', Wait = '\x05';
 
 // True when the first instance has taken the arguments.
@@ -32,7 +33,7 @@ bool HandOver(const QString& socket, const QStringList& arguments, QDeadlineTime
         return false;
     QByteArray message;
     QDataStream stream(&message, QIODevice::WriteOnly);
-    stream << arguments;
+    stream << arguments << qgetenv(ActivationToken);
     first.write(message);
     for (char answer = Wait; answer != Taken; first.getChar(&answer)) {
         if (first.bytesAvailable() == 0 && !first.waitForReadyRead(int(patience.remainingTime())))
@@ -120,13 +121,14 @@ void TSingleInstance::Receive(QLocalSocket* connection)
     QDataStream stream(connection);
     stream.startTransaction();
     QStringList arguments;
-    stream >> arguments;
+    QByteArray token;
+    stream >> arguments >> token;
     if (!stream.commitTransaction()) {
         if (connection->bytesAvailable() > MaxMessage)
             connection->abort();
         return;
     }
-    fStarts.push_back({ connection, arguments });
+    fStarts.push_back({ connection, arguments, token });
     fNext.start(0);
     if (Holds())
         Q_EMIT OtherStartWaits();
@@ -150,6 +152,8 @@ void TSingleInstance::HandOn()
     fNext.start(0);
     next.Connection->write(&Taken, 1);
     next.Connection->flush();
+    if (!next.Token.isEmpty())
+        qputenv(ActivationToken, next.Token); // Qt takes it from there
     const TOccasion news(TOccasion::News); // somebody may be working here
     Q_EMIT ArgumentsArrived(next.Arguments);
 }

@@ -39,6 +39,7 @@ private:
     {
         QPointer<QLocalSocket> Connection;
         QStringList Arguments;
+        QByteArray Token;
     };
 
     QString fFile; // of the lock; the socket stands beside it
