@@ -7,6 +7,7 @@
 #include "platform/BackgroundWork.h"
 #include "platform/EndOfProgram.h"
 #include "suite/application/ControlNames.h"
+#include "suite/application/ModalWindows.h"
 #include "suite/application/ShownControls.h"
 #include "suite/application/SingleInstance.h"
 
@@ -82,6 +83,8 @@ TSuiteApplication::TSuiteApplication(int& argc, char** argv, const QString& name
     setDesktopFileName(name);
     connect(this, &QGuiApplication::commitDataRequest, this, &TSuiteApplication::SessionEnding);
     connect(this, &QApplication::focusChanged, this, [](QWidget*, QWidget* now) { NoteFocus(now); });
+    if (platformName().startsWith("wayland")) // elsewhere Qt and the desktop do it
+        KeepModalWindowsInSight(*this);
     EndCleanlyOnSignals();
     NameControlsForReaders();
     StartPaintingThreads();

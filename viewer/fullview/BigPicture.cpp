@@ -19,6 +19,7 @@
 #include <QScreen>
 #include <QStatusBar>
 #include <QToolBar>
+#include <QWindow>
 
 namespace {
 
@@ -110,6 +111,10 @@ bool TBigPicture::Open(TFullViewList& list)
     const QWidget* opener = QApplication::activeWindow();
     if (opener && !windowHandle()) // later it stays on the monitor where it was
         setScreen(opener->screen());
+    if (!PlacesWindows() && opener) {
+        create();
+        windowHandle()->setTransientParent(opener->windowHandle());
+    }
     fList = &list;
     fToSelect.clear();
     list.Opened();

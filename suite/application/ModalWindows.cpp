@@ -1,0 +1,71 @@
+#include "suite/application/ModalWindows.h"
+
+#include "suite/application/SuiteApplication.h"
+
+#include <QTimer>
+#include <QWidget>
+#include <QWindow>
+
+#include <utility>
+
+namespace {
+
+bool AreMinimized = false; // both, since the modal one was used last
+bool IsBlockedMinimized = false; // perhaps still: some desktops bring only the modal one back
+
+void MinimizeBlocked(const QWindow& modal)
+{
+    AreMinimized = IsBlockedMinimized = true;
+    if (QWindow* const blocked = modal.transientParent())
+        blocked->setWindowStates(blocked->windowStates() | Qt::WindowMinimized);
+}
+
+// Somebody comes back to it, or the desktop gives it the keys of the modal one. Wayland doesn't say that this was
+// minimised, but paints it no more.
+void BlockedHasFocus(QWidget& modal)
+{
+    constexpr int Painted = 500; // milliseconds
+    if (AreMinimized)
+        return TSuiteApplication::BringToFront(modal);
+    modal.update();
+    QTimer::singleShot(Painted, &modal, [&modal] {
+        const QWindow* const window = modal.isVisible() ? modal.windowHandle() : nullptr;
+        if (!window || QGuiApplication::focusWindow() != window->transientParent())
+            return;
+        if (window->isExposed())
+            TSuiteApplication::BringToFront(modal);
+        else
+            MinimizeBlocked(*window);
+    });
+}
+
+void FollowFocus(QWindow* focused)
+{
+    constexpr char IsFollowed[] = "isFollowed"; // it has had the keys
+    QWidget* const widget = QApplication::activeModalWidget();
+    QWindow* const modal = widget ? widget->windowHandle() : nullptr;
+    if (!modal || !focused)
+        return;
+    const bool isFollowed = modal->property(IsFollowed).isValid();
+    if (focused == modal->transientParent())
+        return isFollowed ? BlockedHasFocus(*widget) : void();
+    AreMinimized = false;
+    if (isFollowed || focused != modal)
+        return;
+    modal->setProperty(IsFollowed, true);
+    QObject::connect(modal, &QWindow::windowStateChanged, modal, [modal](Qt::WindowState state) {
+        if (state == Qt::WindowMinimized) // by the button in Qt's own title bar
+            MinimizeBlocked(*modal);
+    });
+    QObject::connect(modal, &QWindow::visibleChanged, modal, [modal](bool isVisible) {
+        if (!isVisible && std::exchange(IsBlockedMinimized, false) && modal->transientParent())
+            modal->transientParent()->requestActivate();
+    });
+}
+
+} // namespace
+
+void KeepModalWindowsInSight(QApplication& application)
+{
+    QObject::connect(&application, &QGuiApplication::focusWindowChanged, &application, FollowFocus);
+}
