@@ -381,6 +381,15 @@ TEST_F(ImageInfo, APickedPlaceIsTheOneTypedLast)
     EXPECT_EQ(MapAddressOf({ "", "N", "48", "51", "0", "E", "2", "17", "0" }), MapAddress() + "48%2051%20N,2%2017%20E");
     EXPECT_EQ(MapAddressOf({ "", "N", "48,5", "0", "", "E", "۲", "0", "" }), MapAddress() + "48.5%200%20N,2%200%20E");
     EXPECT_EQ(MapAddressOf({ "", "N&x=1", "48", "51", "0", "E", "2", "17", "0" }), "");
+
+    auto& exif = Control<TPropertyGrid>(info, "StringGrid1");
+    for (int row = 0; row < exif.rowCount(); ++row)
+        if (PositionLabels().contains(exif.Label(row)))
+            exif.EditValue(row, "");
+    const TMessageCatcher messages;
+    Save(info);
+    EXPECT_EQ(messages.Texts, QStringList());
+    EXPECT_EQ(FieldOf("GPS Version ID").Cell(TImageRecord(info.Path()).Params()), "");
 }
 
 TEST_F(ImageInfo, TheXmpTreeNeverShowsAnEarlierPacket)
