@@ -10,6 +10,10 @@
 
 namespace {
 
+// Properties of a modal window
+constexpr char IsFollowed[] = "isFollowed"; // it has had the keys
+constexpr char WasMaximized[] = "wasMaximized"; // until it was minimised
+
 bool AreMinimized = false; // both, since the modal one was used last
 bool IsBlockedMinimized = false; // perhaps still: some desktops bring only the modal one back
 
@@ -41,7 +45,6 @@ void BlockedHasFocus(QWidget& modal)
 
 void FollowFocus(QWindow* focused)
 {
-    constexpr char IsFollowed[] = "isFollowed"; // it has had the keys
     QWidget* const widget = QApplication::activeModalWidget();
     QWindow* const modal = widget ? widget->windowHandle() : nullptr;
     if (!modal || !focused)
@@ -50,12 +53,19 @@ void FollowFocus(QWindow* focused)
     if (focused == modal->transientParent())
         return isFollowed ? BlockedHasFocus(*widget) : void();
     AreMinimized = false;
+    if (focused == modal && modal->property(WasMaximized).toBool()) {
+        modal->setProperty(WasMaximized, false);
+        modal->setWindowStates(Qt::WindowMaximized);
+    }
     if (isFollowed || focused != modal)
         return;
     modal->setProperty(IsFollowed, true);
     QObject::connect(modal, &QWindow::windowStateChanged, modal, [modal](Qt::WindowState state) {
-        if (state == Qt::WindowMinimized) // by the button in Qt's own title bar
-            MinimizeBlocked(*modal);
+        if (state != Qt::WindowMinimized) // by the button in Qt's own title bar, which forgets that it was maximised
+            return;
+        const QWidget* const widget = QApplication::activeModalWidget();
+        modal->setProperty(WasMaximized, widget && widget->isMaximized());
+        MinimizeBlocked(*modal);
     });
     QObject::connect(modal, &QWindow::visibleChanged, modal, [modal](bool isVisible) {
         if (!isVisible && std::exchange(IsBlockedMinimized, false) && modal->transientParent())
