@@ -10,9 +10,11 @@ add_library(suite_flags INTERFACE)
 target_include_directories(suite_flags INTERFACE ${CMAKE_SOURCE_DIR})
 target_compile_definitions(suite_flags INTERFACE QT_NO_FOREACH QT_NO_KEYWORDS)
 target_compile_options(suite_flags INTERFACE -fPIC -Wall -Wextra)
-# Only of the compilers that continuous integration builds all with: others come with libraries that deprecate more.
+# Errors only of the compilers that continuous integration builds all with. Others come with libraries that deprecate more.
 if(CMAKE_CXX_COMPILER_VERSION MATCHES "^(12|19)\\.")
     target_compile_options(suite_flags INTERFACE -Werror)
+else()
+    target_compile_options(suite_flags INTERFACE -Wno-deprecated-declarations)
 endif()
 # Clang blames us for what the standard library's own std::stable_sort calls.
 target_compile_options(suite_flags INTERFACE $<$<CXX_COMPILER_ID:Clang>:-Wno-deprecated-declarations>)

@@ -6,13 +6,22 @@
 
 void THeifFile::Open(QIODevice& device)
 {
+    static const heif_reader reader = [] {
+        heif_reader calls = {}; // newer versions of the library have more, and don't need them
+        calls.reader_api_version = 1;
+        calls.get_position = Position;
+        calls.read = Read;
+        calls.seek = Seek;
+        calls.wait_for_file_size = WaitForSize;
+        return calls;
+    }();
     fDevice = &device;
     fStart = device.pos();
     if (fContext)
         return;
     fContext.reset(heif_context_alloc());
     if (!IEHasFewHeifParts(device)
-        || heif_context_read_from_reader(fContext.get(), &fReader, this, nullptr).code != heif_error_Ok)
+        || heif_context_read_from_reader(fContext.get(), &reader, this, nullptr).code != heif_error_Ok)
         return;
     const int count = heif_context_get_number_of_top_level_images(fContext.get());
     std::vector<heif_item_id> pictures(size_t(std::max(count, 0)));

@@ -43,7 +43,6 @@ private:
 
     QIODevice* fDevice = nullptr;
     qint64 fStart = 0;
-    const heif_reader fReader = { 1, Position, Read, Seek, WaitForSize };
     THeif<heif_context> fContext;
     std::vector<heif_item_id> fPictures;
 };
