@@ -2,6 +2,8 @@
 
 #include "suite/metadata/Tags.h"
 
+#include <QRegularExpression>
+
 namespace {
 
 QString FolderOf(const QString& path)
@@ -14,7 +16,12 @@ QString FolderOf(const QString& path)
 QString BuildNewFileName(const QString& path, qsizetype row, const TNameMask& mask)
 {
     QString name = QString(mask.Mask).replace('\\', '/');
-    if (mask.StartNumber)
+    const bool isNumbered = mask.StartNumber && name.contains('#');
+    if (isNumbered)
         name.replace('#', QString::number(*mask.StartNumber + row).rightJustified(mask.Digits, '0'));
-    return FolderOf(path) + ExpandTags(name, RenameTags(), { path }) + FileExtension(path);
+    const QString expanded = ExpandTags(name, RenameTags(), { path });
+    static const QRegularExpression tag("<[^<>]+>");
+    if (!isNumbered && name.contains(tag) && expanded == QString(name).remove(tag))
+        return {};
+    return FolderOf(path) + expanded + FileExtension(path);
 }

@@ -12,4 +12,6 @@ struct TNameMask
     int Digits = 1;
 };
 
-QString BuildNewFileName(const QString& path, qsizetype row, const TNameMask& mask); // with folder and extension
+// With folder and extension. Empty where nothing but the tags would tell the file from others, and all of them are
+// empty.
+QString BuildNewFileName(const QString& path, qsizetype row, const TNameMask& mask);

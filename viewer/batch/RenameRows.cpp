@@ -40,7 +40,9 @@ QVariant TRenameRows::data(const QModelIndex& index, int role) const
 {
     if (role != Qt::DisplayRole && role != Qt::ToolTipRole)
         return {};
-    const QString text = index.column() == 0 ? fPaths[index.row()] : fNewNames.value(index.row(), "…");
+    QString text = index.column() == 0 ? fPaths[index.row()] : fNewNames.value(index.row(), "…");
+    if (text.isEmpty())
+        text = tr("Keeps its name, since its tags are empty");
     return role == Qt::DisplayRole ? OneLine(text) : PlainToolTip(text);
 }
 

@@ -10,23 +10,18 @@
 
 namespace {
 
-bool IsSeparator(QChar c)
-{
-    return c.isSpace() || c.isPunct() || (c.unicode() < 128 && c.isSymbol());
-}
-
 QString WhyRefused(const QString& path, const QString& newPath)
 {
     if (newPath == path)
         return {};
+    if (newPath.isEmpty())
+        return QObject::tr("Its tags are empty.");
     const QString name = newPath.mid(path.lastIndexOf('/') + 1);
     static const QRegularExpression tag("<[^<>]+>");
     if (const auto left = tag.match(QString(name).remove(FileNameWithoutExt(path))); left.hasMatch())
         return QObject::tr("\"%1\": there is no tag %2.").arg(name, left.captured());
     if (name.split('/').contains("..")) // which may come from the file's own metadata
         return QObject::tr("\"%1\" leads out of the folder.").arg(name);
-    if (std::ranges::all_of(FileNameWithoutExt(newPath), IsSeparator)) // what stood between the tags
-        return QObject::tr("\"%1\" has no letter or digit, as when the tags are empty.").arg(name);
     if (name.section('/', -1).startsWith('.') && !path.section('/', -1).startsWith('.')) // as when a tag has no value
         return QObject::tr("\"%1\" would be a hidden file.").arg(name);
     return {};

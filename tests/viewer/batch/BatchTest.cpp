@@ -67,7 +67,7 @@ TEST_F(Batch, RenamingNeverReplacesAFile)
         Pictures.Write(name, name);
     EXPECT_TRUE(Rename("<city>", "", 1).startsWith("3 of 3"));
     EXPECT_TRUE(Rename("<City>", "", 1).startsWith("3 of 3")); // ".jpg" would vanish from sight
-    EXPECT_TRUE(Rename("<City> - <Credit>", "", 1).startsWith("3 of 3"));
+    EXPECT_TRUE(Rename("In <City> - <Credit>", "", 1).startsWith("3 of 3"));
     EXPECT_TRUE(Rename("same", "", 1).startsWith("2 of 3"));
     EXPECT_EQ(Pictures.Names(), QStringList({ "2.jpg", "3.jpg", "same.jpg" }));
     EXPECT_EQ(Rename("#: <File Name>", "1", 1), "");
