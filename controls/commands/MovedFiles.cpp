@@ -16,7 +16,7 @@ namespace {
 constexpr qsizetype MovesInMessage = 200, ManyMoves = 20000; // to remember
 
 // Each listening program has a socket here, which only the user has access to.
-const QString SocketPrefix = QStringLiteral("moved-files-2-");
+const QString SocketPrefix = QStringLiteral("moved-files-3-");
 
 QString SocketFolder()
 {
@@ -44,12 +44,12 @@ static QDataStream& operator>>(QDataStream& stream, TFileId& id)
 
 static QDataStream& operator<<(QDataStream& stream, const TFileMove& move)
 {
-    return stream << move.From << move.To << move.Was << move.Now << move.Chosen;
+    return stream << move.From << move.To << move.Was << move.Now;
 }
 
 static QDataStream& operator>>(QDataStream& stream, TFileMove& move)
 {
-    return stream >> move.From >> move.To >> move.Was >> move.Now >> move.Chosen;
+    return stream >> move.From >> move.To >> move.Was >> move.Now;
 }
 
 TFile NewFile(TFile file, const TFileMoves& moves)
@@ -233,17 +233,10 @@ TFileMoves TMovedFiles::Unheard(const TFileMoves& moves)
     TFileMoves unheard;
     for (const TFileMove& move : moves) {
         const auto heard = fHeard.find({ move.From, move.To });
-        if (heard == fHeard.end()) {
+        if (heard == fHeard.end())
             unheard += move;
-            continue;
-        }
-        if (--*heard == 0)
+        else if (--*heard == 0)
             fHeard.erase(heard);
-        if (move.Chosen == 0)
-            continue;
-        const auto isIt = [&move](const TFileMove& known) { return known.From == move.From && known.To == move.To; };
-        if (const auto known = std::find_if(fMoves.rbegin(), fMoves.rend(), isIt); known != fMoves.rend())
-            known->Chosen = move.Chosen; // which the system doesn't tell
     }
     return unheard;
 }

@@ -18,7 +18,6 @@ struct TFileMove
     bool IsNew = false; // it was written beside `To`, as programs save files anew: who knew that knows it still
     // Of one that has gone to another volume, where the system knows it as another file.
     TFileId Was = {}, Now = {};
-    qint64 Chosen = 0; // when somebody has sent it there; nanoseconds since 1970
 };
 using TFileMoves = QList<TFileMove>; // in the order in which they were done
 
