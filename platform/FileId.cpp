@@ -1,5 +1,7 @@
 #include "platform/FileId.h"
 
+#include "platform/OpenFolder.h"
+
 #include <QFile>
 #include <QHashFunctions>
 #include <QScopeGuard>
@@ -11,29 +13,77 @@
 #include <sys/vfs.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <tuple>
 
 namespace {
 
-// Memory cards, and most volumes that a program provides, have no numbers for their files.
-bool HasLastingNumbers(int descriptor, const struct statx& facts)
+quint64 VolumeOf(const struct statx& facts)
 {
-    constexpr auto FromProgram = 0x65735546;
-    struct statfs volume = {};
-    if (fstatfs(descriptor, &volume) != 0 || volume.f_type == MSDOS_SUPER_MAGIC || volume.f_type == EXFAT_SUPER_MAGIC)
-        return false;
-    return volume.f_type != FromProgram || facts.stx_dev_major != 0; // on a disk of its own
+    return makedev(facts.stx_dev_major, facts.stx_dev_minor);
+}
+
+// Whether the numbers of its files last: each volume is asked once. Before Linux 6.8 another one may get the same key
+// when it was taken out.
+class TKnownVolumes
+{
+public:
+    std::optional<bool> Find(const struct statx& facts)
+    {
+        const std::lock_guard lock(fLock);
+        const auto found = fKnown.find(KeyOf(facts));
+        return found == fKnown.end() ? std::nullopt : std::optional(found->second);
+    }
+
+    bool Ask(const struct statx& facts, int descriptor)
+    {
+        constexpr auto FromProgram = 0x65735546;
+        if (const auto known = Find(facts))
+            return *known;
+        struct statfs volume = {};
+        if (fstatfs(descriptor, &volume) != 0)
+            return false;
+        const std::lock_guard lock(fLock);
+        return fKnown[KeyOf(facts)] = volume.f_type != FromProgram && volume.f_type != MSDOS_SUPER_MAGIC
+            && volume.f_type != EXFAT_SUPER_MAGIC;
+    }
+
+private:
+    using TKey = std::pair<quint64, quint64>;
+
+    static TKey KeyOf(const struct statx& facts) { return { facts.stx_mnt_id, VolumeOf(facts) }; }
+
+    std::mutex fLock;
+    std::map<TKey, bool> fKnown;
+};
+
+TKnownVolumes& KnownVolumes()
+{
+    static auto* const volumes = new TKnownVolumes; // never deleted, since files may be saved to the very end
+    return *volumes;
+}
+
+TFileId IdFrom(const struct statx& facts, bool numberLasts)
+{
+    constexpr qint64 CardTime = 10'000'000; // nanoseconds; the system remembers it more exactly until it forgets
+    const auto timeOf = [numberLasts](const struct statx_timestamp& time) {
+        const qint64 exact = time.tv_sec * 1'000'000'000 + time.tv_nsec;
+        return numberLasts ? exact : exact - exact % CardTime;
+    };
+    TFileId id { VolumeOf(facts), facts.stx_ino, facts.stx_mask & STATX_BTIME ? timeOf(facts.stx_btime) : 0,
+        S_ISDIR(facts.stx_mode), S_ISLNK(facts.stx_mode), numberLasts };
+    if (!numberLasts && !id.IsFolder)
+        id.Number = qHashMulti(0, quint64(facts.stx_size), timeOf(facts.stx_mtime));
+    return id;
 }
 
 bool IsSameToSystem(const TFileId& a, const TFileId& b)
 {
-    constexpr qint64 CardTime = 10'000'000; // nanoseconds; the system remembers it more exactly until it forgets
-    const bool lasts = a.NumberLasts && b.NumberLasts;
-    const qint64 exactness = lasts ? 1 : CardTime;
     return a.Exists() && a.Volume == b.Volume && a.IsFolder == b.IsFolder && a.IsLink == b.IsLink
-        && a.Created / exactness == b.Created / exactness && (a.Number == b.Number || !lasts);
+        && a.Created == b.Created && (a.Number == b.Number || (a.IsFolder && !a.NumberLasts));
 }
 
 TFileStamp StampFrom(const struct stat& facts)
@@ -112,19 +162,32 @@ TFileId IEIdOfFile(int folder, const QByteArray& name)
 TFileId IEIdOfFile(int descriptor)
 {
     struct statx facts = {};
-    if (statx(descriptor, "", AT_EMPTY_PATH, STATX_TYPE | STATX_INO | STATX_BTIME, &facts) != 0)
+    if (statx(descriptor, "", AT_EMPTY_PATH, IEFactsOfId, &facts) != 0)
         return {};
-    TFileId id = IEIdFromFacts(facts);
-    id.NumberLasts = HasLastingNumbers(descriptor, facts);
-    return id;
+    if (KnownVolumes().Ask(facts, descriptor))
+        return IdFrom(facts, true);
+    // Whoever provides the volume may tell for a long time what the file was like, until it is opened.
+    if (S_ISREG(facts.stx_mode)) {
+        const int file = open(PathOfHandle(descriptor).constData(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+        if (file < 0 && errno == ENOENT)
+            return {};
+        if (file >= 0) {
+            statx(file, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, IEFactsOfId, &facts);
+            close(file);
+        }
+    }
+    return IdFrom(facts, false);
 }
 
-TFileId IEIdFromFacts(const struct statx& facts)
+constexpr unsigned UniqueMount = 0x4000; // STATX_MNT_ID_UNIQUE, which is newer than some headers
+
+const unsigned IEFactsOfId =
+    STATX_TYPE | STATX_INO | STATX_BTIME | STATX_SIZE | STATX_MTIME | STATX_MNT_ID | UniqueMount;
+
+TFileId IEIdFromFacts(const struct statx& facts, int folder, const char* name)
 {
-    const qint64 created =
-        facts.stx_mask & STATX_BTIME ? facts.stx_btime.tv_sec * 1'000'000'000 + facts.stx_btime.tv_nsec : 0;
-    return { makedev(facts.stx_dev_major, facts.stx_dev_minor), facts.stx_ino, created, S_ISDIR(facts.stx_mode),
-        S_ISLNK(facts.stx_mode) };
+    const auto lasts = KnownVolumes().Find(facts);
+    return lasts ? IdFrom(facts, *lasts) : IEIdOfFile(folder, name);
 }
 
 bool TFile::IsThere() const
@@ -144,10 +207,15 @@ bool TFileStamp::IsOf(const TFileId& file) const
         || (Device == file.Volume && File == file.Number);
 }
 
+// A network drive is asked anew: what it told before it was opened may be outdated.
 TFileStamp IEStampOfFile(int descriptor)
 {
-    struct stat facts;
-    return fstat(descriptor, &facts) == 0 ? StampFrom(facts) : TFileStamp();
+    struct statx facts;
+    constexpr unsigned Wanted = STATX_INO | STATX_SIZE | STATX_MTIME;
+    if (statx(descriptor, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, Wanted, &facts) != 0)
+        return {};
+    return { VolumeOf(facts), facts.stx_ino, qint64(facts.stx_size),
+        facts.stx_mtime.tv_sec * 1'000'000'000 + facts.stx_mtime.tv_nsec };
 }
 
 TFileStamp IEStampOfFile(const QString& path)

@@ -11,7 +11,10 @@ struct TFileId
     quint64 Number = 0; // on the volume
     qint64 Created = 0; // nanoseconds since 1970; 0 where the file system doesn't know
     bool IsFolder = false, IsLink = false;
-    bool NumberLasts = true; // false on memory cards, where the system makes up another one after a while
+    // False on memory cards and on volumes that a program provides, as network drives: the system makes up numbers
+    // there, and other ones after a while. So Number is made of the file's size and time; folders are known by their
+    // names.
+    bool NumberLasts = true;
 
     bool Exists() const { return Volume != 0; }
 };
@@ -19,20 +22,21 @@ struct TFileId
 // The one answer to "is it still that file?", on any volume.
 [[nodiscard]] bool IEIsSameFile(const TFileId& a, const TFileId& b);
 
-// The same for every name and version of a file. Memory cards change it now and then.
+// The same for every name and version of a file.
 [[nodiscard]] size_t IEHashOfFile(const TFileId& file);
 
 // What this program saves anew stays the same file to it, though the system knows it as another one.
 void IENoteSavedAnew(const TFileId& before, const TFileId& now);
 
-// On any thread. A link is a file of its own.
+// On any thread. A link is a file of its own. Network drives are asked anew, whatever was known of them.
 [[nodiscard]] TFileId IEIdOfFile(const QString& path);
 [[nodiscard]] TFileId IEIdOfFile(int folder, const QByteArray& name); // in an open folder, or AT_FDCWD
 [[nodiscard]] TFileId IEIdOfFile(int descriptor); // of what is open
 
-// For whoever has asked for STATX_TYPE | STATX_INO | STATX_BTIME anyway. Its numbers are taken for lasting ones:
-// compare it with an answer of the functions above.
-[[nodiscard]] TFileId IEIdFromFacts(const struct statx& facts);
+// For whoever asks the system about a file anyway, which has this name in an open folder: with these facts among
+// others.
+extern const unsigned IEFactsOfId;
+[[nodiscard]] TFileId IEIdFromFacts(const struct statx& facts, int folder, const char* name);
 
 // What a selection hands out and a command works on: the file that had this name when it was chosen.
 struct TFile

@@ -81,7 +81,7 @@ public:
             return ESTALE;
         const int error = Exists() ? fTemporary.Replace(fName) : fTemporary.TakeName(File.handle(), fName);
         if (error == 0 && Exists())
-            IENoteSavedAnew(IEIdOfFile(fOld.handle()), IEIdOfFile(File.handle()));
+            IENoteSavedAnew(fOldId, IEIdOfFile(File.handle()));
         if (error == 0)
             (void)fFolder.Sync();
         return error;
@@ -106,7 +106,8 @@ private:
             const int known = openat(fFolder.Handle(), fName.constData(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
             if (known < 0)
                 return errno == ENOENT ? 0 : errno;
-            if (links == 0 && id.Exists() && !IEIsSameFile(IEIdOfFile(known), id))
+            fOldId = IEIdOfFile(known);
+            if (links == 0 && id.Exists() && !IEIsSameFile(fOldId, id))
                 return close(known), ESTALE;
             fOld.open(known, QIODevice::ReadOnly, QFileDevice::AutoCloseHandle);
             if (fstat(known, &fFacts) != 0 || !S_ISLNK(fFacts.st_mode))
@@ -142,6 +143,7 @@ private:
     TOpenFolder fFolder;
     QByteArray fName;
     QFile fOld; // the one to be replaced
+    TFileId fOldId; // when it was opened
     struct stat fFacts = {}; // about it
     bool fIsLinked = false, fIsRead = false;
     TTemporaryFile fTemporary;

@@ -81,15 +81,15 @@ TDateTime EncodeDateTime(QDate date, QTime time)
 
 bool ReadFindData(TFindData& data)
 {
-    constexpr unsigned Wanted = STATX_BASIC_STATS | STATX_BTIME;
+    const unsigned wanted = IEFactsOfId | STATX_BASIC_STATS | STATX_BTIME;
     constexpr int Flags = AT_STATX_DONT_SYNC | AT_NO_AUTOMOUNT;
     const char* path = data.NativePath.constData();
     struct statx facts = {};
-    if (statx(AT_FDCWD, path, Flags | AT_SYMLINK_NOFOLLOW, Wanted, &facts) != 0)
+    if (statx(AT_FDCWD, path, Flags | AT_SYMLINK_NOFOLLOW, wanted, &facts) != 0)
         return false;
-    data.Id = IEIdFromFacts(facts);
+    data.Id = IEIdFromFacts(facts, AT_FDCWD, path);
     bool isLink = S_ISLNK(facts.stx_mode);
-    if (struct statx target = {}; isLink && statx(AT_FDCWD, path, Flags, Wanted, &target) == 0)
+    if (struct statx target = {}; isLink && statx(AT_FDCWD, path, Flags, wanted, &target) == 0)
         facts = target;
     data.Attributes = AttributesOf(data, facts) | (isLink ? quint32(faReparsePoint) : 0u);
     data.Size = S_ISDIR(facts.stx_mode) ? 0 : qint64(facts.stx_size);

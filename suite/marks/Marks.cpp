@@ -116,7 +116,6 @@ struct TMarking
         bool isMyTurn = false;
         for (qsizetype i = 0; i < Times.size() && !worker.Stopped(); ++i) {
             if (const QString path = Files.Path(i); !path.isEmpty() && !TakesMarks(path)) {
-                Files.LetGo(i);
                 ++Others;
                 continue;
             }

@@ -35,8 +35,9 @@ bool TPictureFile::IsUntouched() const
 
 bool TPictureFile::IsIn(const QString& path) const
 {
-    QFile file(path);
-    return !fImageData.isEmpty() && (IEStampOfFile(path) == fStamp || StoredImageOf(file) == fImageData);
+    QFile opened(path), file(path); // what a network drive tells of others may be outdated
+    return !fImageData.isEmpty() && opened.open(QIODevice::ReadOnly)
+        && (IEStampOfFile(opened.handle()) == fStamp || StoredImageOf(file) == fImageData);
 }
 
 // Moves that were done before the picture was read, or found, don't concern it.

@@ -2,6 +2,7 @@
 #include "platform/SafeFile.h"
 
 #include <QDir>
+#include <QProcess>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
@@ -18,6 +19,33 @@ void Write(const char* name, const char* text)
     QFile file(name);
     ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(text) > 0);
 }
+
+// Where another computer works in `There`. Not mounted where the system allows none.
+struct TNetworkDrive
+{
+    TNetworkDrive()
+    {
+        ::Write(qPrintable(Folder.filePath("serve")), "#!/bin/sh\nexec /usr/lib/openssh/sftp-server\n");
+        QFile::setPermissions(Folder.filePath("serve"), QFile::ReadOwner | QFile::ExeOwner);
+        QDir(Folder.path()).mkdir("here");
+        QDir(Folder.path()).mkdir("there");
+        IsMounted = QProcess::execute("sshfs",
+                        { "-o", "ssh_command=" + Folder.filePath("serve"), "other:" + Folder.filePath("there"),
+                            Folder.filePath("here") })
+            == 0;
+    }
+    ~TNetworkDrive()
+    {
+        if (IsMounted)
+            QProcess::execute("fusermount3", { "-uz", Folder.filePath("here") });
+    }
+
+    QString Here(const char* name) const { return Folder.filePath("here/") + name; }
+    QByteArray There(const char* name) const { return QFile::encodeName(Folder.filePath("there/")) + name; }
+
+    const QTemporaryDir Folder;
+    bool IsMounted = false;
+};
 
 } // namespace
 
@@ -64,26 +92,29 @@ TEST(FileId, IsOfTheFileAndNotOfItsName)
     EXPECT_TRUE((TFile { "/", {} }).IsThere()); // chosen by name only
 }
 
-TEST(FileId, HoldsWhereTheSystemMakesUpNumbers)
+TEST(FileId, ACardKnowsFoldersOnlyByTheirTimes)
 {
-    constexpr qint64 Noon = 1'700'000'000'000'000'000;
-    const struct
-    {
-        const char* Case;
-        TFileId A, B;
-        bool IsSame, IsSameOnCard;
-    } cases[] = {
-        { "another number", { 8, 1, Noon }, { 8, 2, Noon }, false, true },
-        { "another time", { 8, 1, Noon }, { 8, 1, Noon + 2'000'000'000 }, false, false },
-        { "a time remembered less exactly", { 8, 1, Noon + 2'345'678 }, { 8, 9, Noon }, false, true },
-        { "no times", { 8, 1 }, { 8, 1 }, true, true },
-        { "another volume", { 8, 1, Noon }, { 9, 1, Noon }, false, false },
-        { "no files", {}, {}, false, false },
-    };
-    for (const auto& [name, a, b, isSame, isSameOnCard] : cases) {
-        EXPECT_EQ(IEIsSameFile(a, b), isSame) << name;
-        TFileId now = b;
-        now.NumberLasts = false;
-        EXPECT_EQ(IEIsSameFile(a, now), isSameOnCard) << name;
-    }
+    const TFileId one { 8, 1, 3, true, false, false }, other { 8, 2, 3, true, false, false };
+    EXPECT_TRUE(IEIsSameFile(one, other));
+    EXPECT_FALSE(IEIsSameFile(one, { 8, 1, 4, true, false, false }));
+    EXPECT_FALSE(IEIsSameFile({}, {}));
+}
+
+TEST(FileId, OnANetworkDriveAnotherFileWithTheNameIsNotTheChosenOne)
+{
+    const TNetworkDrive drive;
+    if (!drive.IsMounted)
+        GTEST_SKIP() << "needs sshfs and the right to mount";
+    Write(drive.There("a"), "a");
+    Write(drive.There("b"), "another");
+    Write(drive.There("c"), "the third");
+    const TFile a = IEFileAt(drive.Here("a")), b = IEFileAt(drive.Here("b")), c = IEFileAt(drive.Here("c"));
+    EXPECT_TRUE(a.IsThere() && b.IsThere() && c.IsThere());
+    ASSERT_EQ(unlink(drive.There("a")), 0);
+    ASSERT_EQ(rename(drive.There("b"), drive.There("a")), 0);
+    EXPECT_FALSE(a.IsThere() || b.IsThere()); // at once, though the drive remembers them for a while
+    ASSERT_TRUE(IEReplaceFile(c.Path, "saved here"));
+    EXPECT_TRUE(c.IsThere());
+    TSafeFile replaced(a);
+    EXPECT_FALSE(replaced.Open());
 }

@@ -90,12 +90,6 @@ void TRenaming::Run(TWorker& worker, std::vector<std::optional<QString>>& outcom
     }
 }
 
-void TRenaming::End(qsizetype file, const QString& outcome)
-{
-    (*fOutcomes)[size_t(file)] = outcome;
-    fFiles.LetGo(file);
-}
-
 // One that can't go because the one before it stays names the real obstacle.
 void TRenaming::Go(qsizetype file)
 {
@@ -103,7 +97,7 @@ void TRenaming::Go(qsizetype file)
     const QString problem = refusal.isEmpty() ? Move(file, fNewPaths[size_t(file)]) : refusal;
     const qsizetype before = WaitsFor(file);
     const QString obstacle = before == Nobody ? QString() : *(*fOutcomes)[size_t(before)];
-    End(file, problem.isEmpty() || obstacle.isEmpty() ? problem : obstacle);
+    (*fOutcomes)[size_t(file)] = problem.isEmpty() || obstacle.isEmpty() ? problem : obstacle;
 }
 
 // Several names may lead to one file, so it is first looked for where it was put.
@@ -151,5 +145,5 @@ void TRenaming::GoRound(const std::vector<qsizetype>& files)
             if (const QString failure = MoveFile(back.To, back.From); !failure.isEmpty())
                 problem += ' ' + failure;
     for (const qsizetype file : files)
-        End(file, problem);
+        (*fOutcomes)[size_t(file)] = problem;
 }

@@ -34,7 +34,6 @@ private:
     TQueue QueueOf(qsizetype file) const;
     void Go(qsizetype file);
     void GoRound(const std::vector<qsizetype>& files);
-    void End(qsizetype file, const QString& outcome);
     QString PathOf(qsizetype file) const;
     QString Move(qsizetype file, QString newPath); // answers why it stays
 

@@ -51,7 +51,7 @@ QStringList TSelectedFilesForm::Open(const QList<TFile>& files, int height)
         resize(QSize(width(), height).boundedTo(screen()->availableSize() * 0.95));
     WaitForAnswer(*this);
     fShown.clear();
-    fFollowed.reset(); // their volume can be taken out again
+    fFollowed.reset();
     return fChanged;
 }
 
@@ -79,9 +79,9 @@ void TSelectedFilesForm::Run(const QString& failureSentence, TRun run)
     fWork.Start(
         [run = std::move(run), outcomes, paths, files = fFollowed](TWorker& worker) {
             run(worker, *outcomes);
-            for (qsizetype i = 0; i < paths->size(); ++i)
-                if (const QString now = files->Path(i); !now.isEmpty())
-                    (*paths)[i] = now;
+            for (qsizetype i = 0; const TFile& now : files->Files())
+                if (QString& path = (*paths)[i++]; !now.Path.isEmpty())
+                    path = now.Path;
         },
         [=, this] { EndRun(failureSentence, *outcomes, *paths); });
 }

@@ -4,6 +4,7 @@
 
 #include <QDeadlineTimer>
 #include <QFileInfo>
+#include <QGuiApplication>
 
 namespace {
 
@@ -42,6 +43,10 @@ TFolderContent::TFolderContent(TFolderLister& listing)
     fReadAllSoon.setSingleShot(true);
     fReadAllSoon.setInterval(ReadAllAfter);
     connect(&fReadAllSoon, &QTimer::timeout, this, &TFolderContent::Refresh);
+    connect(qGuiApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
+        if (state == Qt::ApplicationActive)
+            LookForOthers();
+    });
 }
 
 void TFolderContent::Start()
@@ -151,10 +156,23 @@ void TFolderContent::FolderChanged(const QByteArrayList& names)
         Reread(std::exchange(fChangedNames, {}).values());
 }
 
+// Who has worked there on another computer, where nobody tells.
+void TFolderContent::LookForOthers()
+{
+    if (fWatch.HearsOthers() || fReader.Reading())
+        return;
+    if (fListing.Count() < ManyFiles)
+        Refresh();
+    else
+        fReadAllSoon.start();
+}
+
 void TFolderContent::CatchUp()
 {
     constexpr int Patience = 300, PatienceWithOthers = 150; // milliseconds; these may go on for ever
     const QDeadlineTimer end(Patience), endOfRepeating(PatienceWithOthers);
+    fWatch.TellNow();
+    LookForOthers();
     do {
         fWatch.TellNow();
         if (fIsAstray)

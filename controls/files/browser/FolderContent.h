@@ -54,6 +54,7 @@ private:
     void Reread(const QByteArrayList& names);
     void FolderChanged(const QByteArrayList& names);
     void LookForFolder();
+    void LookForOthers();
 
     TFolderLister& fListing;
     TFolderReader fReader;

@@ -97,14 +97,13 @@ private:
         entry.Name = QFile::decodeName(name);
         entry.IsHidden = entry.Name.startsWith(QLatin1Char('.'));
         struct statx facts = {};
-        constexpr unsigned Wanted =
-            STATX_TYPE | STATX_INO | STATX_SIZE | STATX_NLINK | STATX_MTIME | STATX_CTIME | STATX_BTIME;
-        if (statx(folder, name, AT_STATX_DONT_SYNC | AT_SYMLINK_NOFOLLOW, Wanted, &facts) == 0)
-            entry.Id = IEIdFromFacts(facts);
+        const unsigned wanted = IEFactsOfId | STATX_SIZE | STATX_NLINK | STATX_MTIME | STATX_CTIME | STATX_BTIME;
+        if (statx(folder, name, AT_STATX_DONT_SYNC | AT_SYMLINK_NOFOLLOW, wanted, &facts) == 0)
+            entry.Id = IEIdFromFacts(facts, folder, name);
         else if (errno == ENOENT)
             return; // gone in the meantime
         if (!entry.Id.Exists() || S_ISLNK(facts.stx_mode)) // which is shown as what it leads to
-            entry.IsBroken = statx(folder, name, AT_STATX_DONT_SYNC, Wanted, &facts) != 0;
+            entry.IsBroken = statx(folder, name, AT_STATX_DONT_SYNC, wanted, &facts) != 0;
         entry.IsFolder = S_ISDIR(facts.stx_mode);
         if (!entry.IsFolder)
             entry.Size = qint64(facts.stx_size);

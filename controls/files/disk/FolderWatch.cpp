@@ -25,7 +25,8 @@ TFolderWatch::TFolderWatch(QObject* parent)
 
 bool TFolderWatch::Watch(const QString& folder)
 {
-    fId = folder.isEmpty() || VolumeOf(MountedVolumes(), folder).IsNetwork ? TFileId() : IdOfFolder(folder);
+    fHearsOthers = folder.isEmpty() || !VolumeOf(MountedVolumes(), folder).IsNetwork;
+    fId = folder.isEmpty() || !fHearsOthers ? TFileId() : IdOfFolder(folder);
     return Follow(folder);
 }
 

@@ -18,6 +18,7 @@ public:
     bool Follow(const QString& path); // the same one, which has this name now
     bool IsThere() const; // false also when another one has its name now
     const TFileId& Id() const { return fId; } // none on a network, where it may change by itself
+    bool HearsOthers() const { return fHearsOthers; } // false on a network: of other computers nobody tells
     void WatchAlso(const QString& folder); // for changes, until the next Watch
     void Hear(); // up to now, but of changes only Replaced and Gone are told at once
     void TellNow(); // all that has happened up to now
@@ -34,6 +35,7 @@ private:
     TWatchedFolders fFolders;
     QString fPath;
     TFileId fId;
+    bool fHearsOthers = true;
     QSet<QByteArray> fNames;
     QTimer fBurst;
 };

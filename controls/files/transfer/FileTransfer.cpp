@@ -165,7 +165,7 @@ void TFileTransfer::TellMissing(qsizetype number)
     const int error = lstat(QFile::encodeName(given).constData(), &facts) == 0 ? ESTALE : errno;
     if (given.contains(QChar::ReplacementCharacter))
         Errors += given + ": " + WhyMissing(given);
-    else if (!(IsRemoval() && error == ENOENT) && !Followed->IsInTrash(number))
+    else if (!(IsRemoval() && error == ENOENT) && !IsThrownOut(Followed->Id(number)))
         Errors += Sentence(given, error);
 }
 

@@ -5,14 +5,28 @@
 
 #include <QDateTime>
 #include <QDir>
+#include <QSet>
 #include <QStandardPaths>
 #include <QStorageInfo>
 
 #include <cerrno>
+#include <mutex>
 #include <sys/stat.h>
 #include <unistd.h>
 
 namespace {
+
+struct TThrownOut
+{
+    std::mutex Lock;
+    QSet<size_t> Files;
+};
+
+TThrownOut& ThrownOut()
+{
+    static auto* const files = new TThrownOut; // never deleted, since a worker may outlive the program's end
+    return *files;
+}
 
 struct TTrash
 {
@@ -129,6 +143,18 @@ int MoveToTrash(const TOpenFolder& folder, const QString& path, const TFileId& i
     const QByteArray home = QFile::encodeName(data + "/Trash");
     mkdir(home.constData(), 0700);
     const TOpenFolder trash(home); // the user may have put it elsewhere
-    const int error = IsMine(trash) ? MoveInto(trash, { folder, QFileInfo(path).fileName(), id, path }) : NoTrashHere;
-    return error == NoTrashHere ? MoveToTrashOfVolume(folder, path, id) : error;
+    int error = IsMine(trash) ? MoveInto(trash, { folder, QFileInfo(path).fileName(), id, path }) : NoTrashHere;
+    if (error == NoTrashHere)
+        error = MoveToTrashOfVolume(folder, path, id);
+    if (error == 0) {
+        const std::lock_guard lock(ThrownOut().Lock);
+        ThrownOut().Files += IEHashOfFile(id);
+    }
+    return error;
+}
+
+bool IsThrownOut(const TFileId& id)
+{
+    const std::lock_guard lock(ThrownOut().Lock);
+    return ThrownOut().Files.contains(IEHashOfFile(id));
 }

@@ -6,20 +6,7 @@
 
 #include <deque>
 #include <fcntl.h>
-#include <sys/resource.h>
 #include <thread>
-
-namespace {
-
-int HandlesIn(const TTestFolder& folder)
-{
-    const QStringList handles = QDir("/proc/self/fd").entryList(QDir::Files | QDir::System);
-    return int(std::ranges::count_if(handles, [&](const QString& handle) {
-        return QFile::symLinkTarget("/proc/self/fd/" + handle).startsWith(folder.Path());
-    }));
-}
-
-} // namespace
 
 TEST(MovedFiles, PathsFollowTheirFilesInOrder)
 {
@@ -183,20 +170,27 @@ TEST(WatchedFolders, WhatChangesTooFastIsToldTogetherUntilItCalmsDown)
     EXPECT_EQ(names(), QSet<QByteArray>({ "c" }));
 }
 
-TEST(FollowedFiles, AreFoundWhereverTheyAreMoved)
+TEST(FollowedFiles, AreFoundWhereTheSuiteHasMovedThem)
 {
-    const TTestFolder folder, target;
-    const QString a = folder.Write("a"), b = folder.Write("b"), c = folder.Write("album/c");
-    const auto held = Follow({ a, b, c, folder.Write("d") });
-    const TFollowedFiles& files = *held;
+    const TTestFolder folder;
+    const QString a = folder.Write("a"), b = folder.Write("b"), c = folder.Write("album/c"), d = folder.Write("d");
+    const auto chosen = Follow({ a, b, c, d });
+    const auto move = [&](const QString& from, const QString& to) {
+        ASSERT_TRUE(QFile::rename(from, to));
+        MovedFiles().Tell({ { from, to } });
+    };
     QFile::remove(a);
-    QFile::rename(b, a);
-    QFile::rename(folder.Path("album"), target.Path("album"));
-    QFile::rename(target.Path("album/c"), target.Path("album/x"));
-    QFile::rename(folder.Path("d"), target.MakeFolder("Trash/files") + "/d");
-    EXPECT_EQ(files.Paths(), QStringList({ a, target.Path("album/x") }));
-    EXPECT_EQ(files.Path(1), a);
-    EXPECT_NE(WhyMissing(a), WhyMissing(b));
+    move(b, a);
+    move(folder.Path("album"), folder.Path("trip"));
+    move(folder.Path("trip/c"), folder.Path("trip/x"));
+    ASSERT_TRUE(QFile::rename(d, folder.Path("y"))); // by another program, of which nobody hears
+    EXPECT_EQ(chosen->Paths(), QStringList({ a, folder.Path("trip/x") }));
+    EXPECT_EQ(chosen->Path(1), a);
+    const auto work = [](const TFile&) { return QString("done"); };
+    EXPECT_EQ(chosen->Work(0, work), WhyMissing(a));
+    EXPECT_EQ(chosen->Work(2, work), "done");
+    EXPECT_EQ(chosen->Work(3, work), WhyMissing(d));
+    EXPECT_NE(WhyMissing(a), WhyMissing(d));
 }
 
 TEST(FollowedFiles, WhatIsRenamedWhileItIsWrittenToIsWrittenToAgain)
@@ -206,6 +200,8 @@ TEST(FollowedFiles, WhatIsRenamedWhileItIsWrittenToIsWrittenToAgain)
     const TFollowedFiles& files = *held;
     const auto write = [&](const TFile& file) -> QString {
         const bool isFirst = file.Path == folder.Path("a") && QFile::rename(file.Path, folder.Path("x"));
+        if (isFirst)
+            MovedFiles().Tell({ { file.Path, folder.Path("x") } });
         return isFirst || file.Path == folder.Path("b") ? "failed" : "";
     };
     EXPECT_EQ(files.Write(0, write), "");
@@ -237,28 +233,7 @@ TEST(FollowedFiles, WhatIsSavedAnewWithTheSamePictureIsWrittenToAgain)
 
     const TFollowedFiles files(QStringList { path });
     ASSERT_EQ(rename(qPrintable(folder.Write("new", jpeg("4", "other"))), qPrintable(path)), 0);
-    EXPECT_EQ(files.Path(0), ""); // for what does more than that
-    EXPECT_EQ(files.Write(0, [](const TFile&) { return QString(); }), "");
-}
-
-TEST(FollowedFiles, TheDiskGetsTheSpaceOfEachWhenItsTurnIsOver)
-{
-    const TTestFolder folder;
-    const QStringList paths = { folder.Write("a"), folder.Write("b"), folder.Write("c") };
-    const auto held = [&folder] { return HandlesIn(folder); };
-    const auto files = Follow(paths);
-    ASSERT_EQ(held(), 3);
-    const auto remove = [](const TFile& file) { return QFile::remove(file.Path) ? QString() : "it stays"; };
-    const auto rename = [&](const TFile& file) {
-        return QFile::rename(file.Path, folder.Path("x")) ? QString() : "no";
-    };
-    EXPECT_EQ(files->Work(0, remove), "");
-    EXPECT_EQ(files->Work(1, rename), "");
-    EXPECT_EQ(held(), 1);
-    EXPECT_EQ(files->Paths(), QStringList({ folder.Path("x"), paths[2] }));
-    EXPECT_EQ(files->Work(0, remove), WhyMissing(paths[0]));
-    EXPECT_THROW(files->Work(2, [](const TFile&) -> QString { throw std::bad_alloc(); }), std::bad_alloc);
-    EXPECT_EQ(held(), 0);
+    EXPECT_EQ(files.Write(0, [](const TFile&) { return QString(); }), WhyMissing(path)); // before its turn
 }
 
 TEST(FollowedFiles, OnlyWhatWasSavedSinceIsANewVersion)
@@ -274,27 +249,4 @@ TEST(FollowedFiles, OnlyWhatWasSavedSinceIsANewVersion)
     EXPECT_EQ(files.Paths(), QStringList());
     EXPECT_EQ(files.FileOrNewVersion(0).Path, a);
     EXPECT_EQ(files.FileOrNewVersion(1).Path, "");
-}
-
-TEST(FollowedFiles, ACommandForManyStaysPossibleWhenTheyCannotAllBeHeldOpen)
-{
-    rlimit before = {};
-    ASSERT_EQ(getrlimit(RLIMIT_NOFILE, &before), 0);
-    const TTestFolder folder;
-    QStringList paths;
-    for (int i = 0; i < 40; ++i)
-        paths += folder.Write(QString::number(i));
-    (void)TFollowedFiles(paths); // the first one takes what the system allows
-    WaitFor([&] { return HandlesIn(folder) == 0; }); // they are closed beside the window
-    rlimit few = before;
-    few.rlim_cur = 1024 + 20;
-    ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &few), 0);
-    const auto held = Follow(paths);
-    const TFollowedFiles& files = *held;
-    EXPECT_EQ(files.Paths(), paths);
-    QFile::rename(paths[0], folder.Path("x"));
-    QFile::rename(paths[39], folder.Path("y"));
-    EXPECT_EQ(files.Path(0), folder.Path("x"));
-    EXPECT_EQ(files.Path(39), "");
-    setrlimit(RLIMIT_NOFILE, &before);
 }

@@ -162,6 +162,7 @@ TEST_F(Batch, WhatGoesToAnotherFolderMeanwhileIsRenamedThere)
     const std::vector<QString> paths { a }, newPaths { Pictures.Path("x") };
     std::vector<std::optional<QString>> outcomes(1);
     TRenaming renaming(*held, paths, newPaths);
+    const TShownFolders shown({ Pictures.Path(), later });
     ASSERT_TRUE(QFile::rename(a, later + "/a"));
     TBackgroundWork work;
     work.Start([&](TWorker& worker) { renaming.Run(worker, outcomes); });
@@ -179,6 +180,7 @@ TEST_F(Batch, WhereNamesGoRoundAllGoBackWhenOneIsTakenMeanwhile)
     const std::vector<QString> paths(given.begin(), given.end()), newPaths { given[1], given[2], given[3], given[0] };
     std::vector<std::optional<QString>> outcomes(4);
     TRenaming renaming(files, paths, newPaths);
+    const TShownFolders shown({ Pictures.Path() });
     QFile::rename(given[2], Pictures.Path("z")); // by another program
     Pictures.Write("c", "another");
     TBackgroundWork work;

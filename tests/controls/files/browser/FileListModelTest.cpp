@@ -198,19 +198,19 @@ TEST(FileListModel, AChosenFileIsFollowedWhateverOtherProgramsDo)
                     0);
                 move(folder.Path("c"), folder.Path("z"));
             },
-            "trip a b d z", "z" },
+            "trip a b d z", "z", "" },
         { "moved elsewhere, and its name given to a new one",
             [&](auto& folder) {
                 move(folder.Path("b"), elsewhere.Path("b"));
                 folder.Write("b", "new");
             },
-            "trip a b c d", "", "/b" },
+            "trip a b c d", "", "" },
         { "in a folder that moved elsewhere, and both made anew",
             [&](auto& folder) {
                 move(folder.Path("trip"), elsewhere.Path("trip"));
                 folder.MakeFolder("trip");
             },
-            "trip a b c d", "", "/trip", "trip" },
+            "trip a b c d", "", "", "trip" },
         { "saved anew",
             [&](auto& folder) {
                 folder.Write("x", "new");
@@ -282,9 +282,7 @@ TEST(FileListModel, AChosenFileIsFollowedWhateverOtherProgramsDo)
             WaitFor([] { return false; }, 20); // or files could be made in one tick of the system's clock
             one.Change(folder);
             const QString now = *one.Followed ? folder.Path(one.Followed) : QString();
-            const QString meant = *one.Held == '/' ? elsewhere.Path(one.Held + 1)
-                : *one.Held                        ? folder.Path(one.Held)
-                                                   : QString();
+            const QString meant = *one.Held ? folder.Path(one.Held) : QString();
             const auto followed = [&] { return chosen.isValid() ? files.Path(chosen.row()) : QString(); };
             std::thread([&] { EXPECT_EQ(held.Path(0), meant); }).join();
             if (beforeCommand) {

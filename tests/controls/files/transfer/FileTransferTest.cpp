@@ -666,6 +666,7 @@ TEST(FileTransfer, WhatWasChosenIsMeantWhateverItIsCalledNow)
 {
     TTestFolder folder;
     const QString a = folder.Write("a", "A"), b = folder.Write("b", "B"), aside = folder.Path("aside");
+    const TShownFolders shown({ folder.Path(), folder.MakeFolder("deep") });
     TFileTransfer transfer;
     transfer.Kind = TFileTransfer::Delete;
     transfer.Sources = { a };
@@ -675,7 +676,7 @@ TEST(FileTransfer, WhatWasChosenIsMeantWhateverItIsCalledNow)
     transfer.OnDeleted = [&](const QString& path) { deleted += path; };
     transfer.Run();
     EXPECT_EQ(deleted, QStringList(b));
-    EXPECT_EQ(folder.Names(), QStringList("a"));
+    EXPECT_EQ(folder.Names(), QStringList({ "a", "deep" }));
     EXPECT_EQ(folder.Read("a"), "B");
 
     TFileTransfer later; // it lies elsewhere when this starts
@@ -683,7 +684,6 @@ TEST(FileTransfer, WhatWasChosenIsMeantWhateverItIsCalledNow)
     later.Sources = { a };
     later.Folder = folder.MakeFolder("to");
     later.Followed = Follow(later.Sources);
-    folder.MakeFolder("deep");
     ASSERT_TRUE(QFile::rename(a, folder.Path("deep/a")));
     folder.Write("a", "another");
     later.Run();
@@ -697,6 +697,7 @@ TEST(FileTransfer, TheTargetIsMeantWhateverItIsCalledNow)
     transfer.Sources = { folder.Write("a") };
     transfer.Folder = folder.MakeFolder("B");
     transfer.Target = Follow({ transfer.Folder });
+    const TShownFolders shown({ folder.Path() });
     ASSERT_TRUE(QFile::rename(transfer.Folder, folder.Path("Lisbon")));
     folder.MakeFolder("B");
     transfer.Run();
