@@ -10,6 +10,8 @@ namespace {
 
 constexpr int WaitForSmallFolder = 25; // milliseconds in which most folders are read; spares a flash of emptiness
 constexpr int LookAgainAfter = 1000; // milliseconds, for a folder that has gone
+constexpr int OutdatedAfter =
+    5000; // milliseconds, where nobody tells of others: a command that comes later looks first
 constexpr int ReadAllAfter = 2000; // milliseconds without a further change of single files
 
 QByteArray NameOnDisk(const TFileEntry& file)
@@ -172,7 +174,8 @@ void TFolderContent::CatchUp()
     constexpr int Patience = 300, PatienceWithOthers = 150; // milliseconds; these may go on for ever
     const QDeadlineTimer end(Patience), endOfRepeating(PatienceWithOthers);
     fWatch.TellNow();
-    LookForOthers();
+    if (!fRead.isValid() || fRead.hasExpired(OutdatedAfter))
+        LookForOthers();
     do {
         fWatch.TellNow();
         if (fIsAstray)
@@ -230,6 +233,7 @@ void TFolderContent::Take(TFolderBatch&& batch)
         fObjectCount = batch.ObjectCount;
     }
     fRereading = false;
+    fRead.start();
     fListing.HasBeenRead(structureChanged);
     if (fReader.Reading())
         return;

@@ -5,6 +5,8 @@
 #include "controls/files/disk/FolderReader.h"
 #include "controls/files/disk/FolderWatch.h"
 
+#include <QElapsedTimer>
+
 class TFolderLister
 {
 public:
@@ -62,6 +64,7 @@ private:
     TFolderState fState = fsReady;
     bool fRereading = false;
     bool fReadAgain = false;
+    QElapsedTimer fRead; // since then
     qint64 fFilesSize = 0;
     int fObjectCount = 0;
     qint64 fMoves = 0; // that were done before the folder was asked for

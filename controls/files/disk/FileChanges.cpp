@@ -39,9 +39,10 @@ public:
             return was >= 0 && IEIsSameFile(fBefore[size_t(was)]->Id, file.Id) ? was : -1;
         });
         if (!left.empty())
-            for (size_t i = 0; i < fBefore.size(); ++i)
-                if (!fMet[i])
-                    fByIdentity.insert(IEHashOfFile(fBefore[i]->Id), int(i));
+            for (const bool isMet : { true, false }) // the latter may have been renamed
+                for (size_t i = 0; i < fBefore.size(); ++i)
+                    if (fMet[i] == isMet)
+                        fByIdentity.insert(IEHashOfFile(fBefore[i]->Id), int(i));
         for (const TFileEntryPointer& file : left)
             fNewcomers.Insert(*file);
         left = Without(left, [this](const TFileEntry& file) { return Renamed(file); });
@@ -95,11 +96,12 @@ private:
         return !file.IsFolder && IsBackupName(file.Name, was.Name) && !was.IsReplaced && fNewcomers.Find(was).Entry;
     }
 
-    // No program saves a folder anew, but on some volumes its number changes.
+    // No program saves a folder anew, but on some volumes its number changes. A file that was listed under another name
+    // isn't new either: a network drive tells of both names for a while.
     int SavedAnew(const TFileEntry& file) const
     {
         const int namesake = Namesake(file);
-        if (namesake < 0)
+        if (namesake < 0 || (!file.IsFolder && fByIdentity.contains(IEHashOfFile(file.Id))))
             return -1;
         const TFileEntry& was = *fBefore[size_t(namesake)];
         const bool isSame = !file.IsFolder || was.Id.Created == file.Id.Created;
