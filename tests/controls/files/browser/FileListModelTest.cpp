@@ -252,6 +252,12 @@ TEST(FileListModel, AChosenFileIsFollowedWhateverOtherProgramsDo)
             "trip a b c d z", "z" },
         { "replaced by another listed file", [&](auto& folder) { move(folder.Path("c"), folder.Path("b")); },
             "trip a b d", "" },
+        { "replaced by another listed file, which keeps its name too",
+            [&](auto& folder) {
+                EXPECT_EQ(link(qPrintable(folder.Path("c")), qPrintable(folder.Path("x"))), 0);
+                move(folder.Path("x"), folder.Path("b"));
+            },
+            "trip a b c d", "" },
         { "deleted", [](auto& folder) { QFile::remove(folder.Path("b")); }, "trip a c d", "" },
         { "a folder renamed, and a new one made",
             [&](auto& folder) {
