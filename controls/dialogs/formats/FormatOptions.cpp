@@ -1,6 +1,7 @@
 #include "controls/dialogs/formats/FormatOptions.h"
 
 #include "controls/commands/Translate.h"
+#include "imaging/documents/pdf/PdfImages.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 
@@ -161,6 +162,17 @@ TOptions DicomOptions()
         When(is(iedcJPEG2000), Number("Rate", tr("Si&ze in %:"), Percent(&P::DICOM_J2000Rate), 1, 100)) };
 }
 
+// Tells what a page in colors gets.
+TValue PdfCompression()
+{
+    const auto get = [](P& params) {
+        const TIEPixelFormat chosen = IEChosenFormat(params, ioPDF);
+        const bool isBits = chosen ? chosen == ie1g : params.BitsPerSample * params.SamplesPerPixel == 1;
+        return int(isBits ? params.PDF_Compression : IEPDFCompressionOfColors(params.PDF_Compression));
+    };
+    return { get, Field(&P::PDF_Compression).Set };
+}
+
 TOptions DocumentOptions(int fileType, TValue compression, int jpeg, TChoices choices)
 {
     return { Compression(compression, std::move(choices)),
@@ -204,7 +216,7 @@ std::vector<TFormatOption> FormatOptionsOf(int fileType)
     case ioDICOM:
         return DicomOptions();
     case ioPDF:
-        return DocumentOptions(fileType, Field(&P::PDF_Compression), ioPDF_JPEG,
+        return DocumentOptions(fileType, PdfCompression(), ioPDF_JPEG,
             { { ioPDF_JPEG, "JPEG" }, { ioPDF_LZW, "LZW" }, { ioPDF_RLE, tr("Run-length") }, { ioPDF_G4FAX, Fax("4") },
                 { ioPDF_G3FAX2D, Fax("3 (2D)") }, { ioPDF_UNCOMPRESSED, tr("None") } });
     case ioPS:

@@ -144,16 +144,12 @@ std::unique_ptr<TIEPDFStreamObject> SoftMaskOf(const TIEBitmap& bitmap, const st
     return mask;
 }
 
-// Run lengths and fax codings are for bits. Without loss, a scan in colors would take several times as much.
-TIOPDFCompression CompressionOfColors(TIOParams& params)
-{
-    TIOPDFCompression& compression = params.PDF_Compression; // also when the document is saved again
-    if (compression != ioPDF_UNCOMPRESSED && compression != ioPDF_LZW)
-        compression = ioPDF_JPEG;
-    return compression;
-}
-
 } // namespace
+
+TIOPDFCompression IEPDFCompressionOfColors(TIOPDFCompression chosen)
+{
+    return chosen == ioPDF_UNCOMPRESSED || chosen == ioPDF_LZW ? chosen : ioPDF_JPEG;
+}
 
 TIEPDFImage IEEncodePDFImage(
     const TIEBitmap& bitmap, TIOParams& params, const std::shared_ptr<QIODevice>& cache, TProgressRec& progress)
@@ -163,9 +159,11 @@ TIEPDFImage IEEncodePDFImage(
     const bool isBits = bitmap.PixelFormat() == ie1g;
     params.BitsPerSample = isBits ? 1 : 8;
     params.SamplesPerPixel = isBits ? 1 : 3;
-    if (isBits && params.PDF_Compression == ioPDF_JPEG)
-        params.PDF_Compression = ioPDF_G3FAX2D;
-    const TIOPDFCompression compression = isBits ? params.PDF_Compression : CompressionOfColors(params);
+    TIOPDFCompression& compression = params.PDF_Compression;
+    if (!isBits)
+        compression = IEPDFCompressionOfColors(compression);
+    else if (compression == ioPDF_JPEG)
+        compression = ioPDF_G3FAX2D;
 
     TIEPDFImage image = { NewImageObject(),
         !isBits && bitmap.HasAlphaChannel(true) ? SoftMaskOf(bitmap, cache) : nullptr };

@@ -3,9 +3,13 @@
 
 #include "imaging/bitmap/Progress.h"
 #include "imaging/documents/pdf/PdfObjects.h"
+#include "imaging/io/registry/ParamTypes.h"
 
 class TIEBitmap;
 class TIOParams;
+
+// Run lengths and fax codings are for bits. Without loss, a scan in colors would take several times as much.
+TIOPDFCompression IEPDFCompressionOfColors(TIOPDFCompression chosen);
 
 struct TIEPDFImage
 {
