@@ -8,6 +8,7 @@
 #include "suite/metadata/MetadataEdit.h"
 #include "suite/options/Options.h"
 #include "tests/suite/Fixture.h"
+#include "tests/support/Follow.h"
 
 #include <thread>
 
@@ -108,6 +109,7 @@ TEST_F(Marks, CommandsInQuickSuccessionLoseNothing)
 
 TEST_F(Marks, TheNewestRatingWinsAlsoWhenAnotherProgramRenamesThePhotoInBetween)
 {
+    const TShownFolders shown({ Folder.Path() });
     for (const bool isRenamedBetween : { true, false }) {
         const QString path = Folder.WritePicture("a.jpg", { 8, 8 }), renamed = Folder.Path("b.jpg");
         auto busy = std::make_unique<TTicket>(QStringList(path));
