@@ -4,7 +4,7 @@
 #include "carrowby/show/ShowCommands.h"
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
-#include "controls/widgets/StatusPanel.h"
+#include "controls/commands/StatusPanel.h"
 #include "platform/PlainDigits.h"
 
 #include <QInputDialog>

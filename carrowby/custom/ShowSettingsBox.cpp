@@ -1,7 +1,7 @@
 #include "carrowby/custom/ShowSettingsBox.h"
 
+#include "controls/commands/StatusPanel.h"
 #include "controls/widgets/ColorButton.h"
-#include "controls/widgets/StatusPanel.h"
 #include "imaging/processing/transitions/TransitionEffects.h"
 #include "platform/ColorText.h"
 

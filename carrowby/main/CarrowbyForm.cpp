@@ -10,7 +10,7 @@
 #include "carrowby/show/ShowCommands.h"
 #include "carrowby/zoomview/ZoomViewForm.h"
 #include "controls/commands/Messages.h"
-#include "controls/widgets/StatusPanel.h"
+#include "controls/commands/StatusPanel.h"
 #include "platform/IniStore.h"
 #include "platform/SettingsFolders.h"
 #include "suite/about/AboutBox.h"

@@ -1,8 +1,8 @@
 #include "controls/commands/Commands.h"
 
-#include "controls/commands/Attention.h"
 #include "controls/commands/Messages.h"
 #include "controls/commands/MovedFiles.h"
+#include "controls/commands/Occasion.h"
 
 #include <QAbstractScrollArea>
 #include <QActionGroup>

@@ -79,7 +79,7 @@ TKeysComeBack::~TKeysComeBack()
     // A key may have closed a menu before Wayland told that it had the keys. Qt takes it for open then, and would
     // crash.
     const QWindow* const focused = QGuiApplication::focusWindow();
-    const bool isToldLate = focused && !focused->handle();
+    const bool isToldLate = focused && !focused->handle() && focused->type() == Qt::Popup;
     if (fWindow && fWindow->isVisible() && !wasLeft && !isToldLate && !(active && active->isVisible()))
         fWindow->activateWindow();
 }

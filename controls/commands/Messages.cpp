@@ -1,9 +1,9 @@
 #include "controls/commands/Messages.h"
 
-#include "controls/commands/Attention.h"
-#include "controls/commands/BesideWork.h"
 #include "controls/commands/InnerLoop.h"
+#include "controls/commands/Occasion.h"
 #include "controls/commands/Translate.h"
+#include "controls/commands/WorkBar.h"
 #include "platform/BackgroundWork.h"
 #include "platform/FileId.h"
 #include "platform/Stopped.h"
@@ -14,7 +14,6 @@
 #include <QLabel>
 #include <QPointer>
 #include <QPushButton>
-#include <QSet>
 #include <QStatusBar>
 #include <QTextBoundaryFinder>
 #include <QToolTip>
@@ -59,23 +58,65 @@ void LeaveBreaksBehind(const QMessageBox& box)
     });
 }
 
-// What work tells again while it stands there, or waits for its turn, is told once.
-void Show(
-    QMessageBox::Icon icon, QWidget* window, const QString& title, const QString& sentence, const QStringList& lines)
+struct TNews
 {
-    static QSet<QStringList> untold;
-    const QStringList text = QStringList { title, sentence } + lines;
-    if (!IsAskedFor() && untold.contains(text))
-        return;
-    untold += text;
-    const auto tell = [=, window = QPointer(window ? window->window() : nullptr)] {
-        auto* box = new TMessageBox(icon, title, QMessageBox::Ok, window);
-        SetMessageTexts(*box, sentence, lines);
-        box->setDefaultButton(QMessageBox::Ok); // some desktops have "Show Details" before it
-        QObject::connect(box, &QObject::destroyed, [text] { untold.remove(text); });
-        box->Open();
+    QMessageBox::Icon Icon;
+    QString Title, Sentence;
+    QStringList Lines;
+    QString Verb = {}; // of the button that agrees; none: there is nothing to ask
+    std::function<void()> Agree = {};
+};
+
+TMessageBox* MakeBox(const TNews& news, QWidget* window)
+{
+    const auto button = news.Verb.isEmpty() ? QMessageBox::Ok : QMessageBox::Cancel;
+    auto* const box = new TMessageBox(news.Icon, news.Title, button, window ? window->window() : nullptr);
+    if (!news.Verb.isEmpty())
+        box->addButton(news.Verb, QMessageBox::DestructiveRole);
+    box->setDefaultButton(button); // some desktops have "Show Details" before it
+    return box;
+}
+
+bool IsAgreed(const QMessageBox& box)
+{
+    return box.buttonRole(box.clickedButton()) == QMessageBox::DestructiveRole;
+}
+
+// What comes later joins what stands there, and shares its answer.
+void TellInBar(const TNews& news)
+{
+    struct TStanding
+    {
+        QPointer<TMessageBox> Box;
+        QStringList Lines;
+        std::vector<std::function<void()>> Agree;
     };
-    IsInterrupting() ? WhenPaused(tell) : tell();
+    static QHash<QString, TStanding> all;
+    const QString key = news.Title + '\n' + news.Sentence;
+    TStanding& standing = all[key];
+    if (!standing.Box || !standing.Box->IsInBar())
+        standing = { MakeBox(news, nullptr), {}, {} };
+    for (const QString& line : news.Lines)
+        if (!standing.Lines.contains(line))
+            standing.Lines += line;
+    standing.Agree.push_back(news.Agree);
+    SetMessageTexts(*standing.Box, news.Sentence, standing.Lines);
+    standing.Box->OpenInBar([key](const QAbstractButton*) {
+        const TStanding answered = all.take(key);
+        for (const auto& agree : IsAgreed(*answered.Box) ? answered.Agree : decltype(answered.Agree)())
+            agree();
+    });
+}
+
+void Tell(QWidget* window, const TNews& news)
+{
+    if (HasWorkBar() && !TAskingClose::IsOpen() && !(TOccasion::IsCommand() && news.Verb.isEmpty()))
+        return TellInBar(news);
+    const std::unique_ptr<TMessageBox> box(MakeBox(news, window));
+    SetMessageTexts(*box, news.Sentence, news.Lines);
+    box->WaitForButton();
+    if (IsAgreed(*box))
+        news.Agree();
 }
 
 } // namespace
@@ -84,34 +125,30 @@ TMessageBox::TMessageBox(Icon icon, const QString& title, StandardButtons button
     : QMessageBox(icon, title, {}, buttons, window)
 { }
 
-void TMessageBox::Open(const TAnswered& answered)
+const QAbstractButton* TMessageBox::WaitForButton()
 {
-    const bool mayGoUnread = IsDialogOpen() || TAskingClose::IsOpen(); // with a window that closes
-    if (!IsAskedFor() && parentWidget() && !mayGoUnread) {
-        NextWaitsFor(*this);
-        return OpenBeside(answered, false);
-    }
-    const std::unique_ptr<TMessageBox> end(this);
     QApplication::setOverrideCursor(Qt::ArrowCursor); // the command may be showing the hourglass
     WaitForAnswer(*this);
     QApplication::restoreOverrideCursor();
-    if (answered)
-        answered(clickedButton());
+    return clickedButton();
 }
 
-void TMessageBox::OpenBeside(const TAnswered& answered, bool isAwaited)
+void TMessageBox::OpenInBar(const TAnswered& answered, TWorkLine* line)
 {
-    setModal(false);
-    connect(this, &QDialog::finished, this, [this, answered] {
-        deleteLater();
-        if (answered)
-            answered(clickedButton());
-    });
-    StandBesideWork(*this, true);
-    if (isAwaited) {
-        defaultButton()->setFocus();
-        activateWindow();
+    if (!fLine) {
+        fLine = line ? line : new TWorkLine;
+        connect(this, &QDialog::finished, this, [this, answered] {
+            deleteLater();
+            if (answered)
+                answered(clickedButton());
+        });
     }
+    fLine->Ask(*this);
+}
+
+bool TMessageBox::IsInBar() const
+{
+    return fLine && fLine->Box() == this;
 }
 
 void SetMessageTexts(QMessageBox& box, const QString& sentence, const QStringList& lines)
@@ -145,12 +182,12 @@ void SetMessageTexts(QMessageBox& box, const QString& sentence, const QStringLis
 
 void ShowWarning(QWidget* window, const QString& title, const QString& sentence, const QString& details)
 {
-    Show(QMessageBox::Warning, window, title, sentence, { details });
+    Tell(window, { QMessageBox::Warning, title, sentence, { details } });
 }
 
 void ShowInformation(QWidget* window, const QString& title, const QString& sentence, const QString& details)
 {
-    Show(QMessageBox::Information, window, title, sentence, details.split('\n', Qt::SkipEmptyParts));
+    Tell(window, { QMessageBox::Information, title, sentence, details.split('\n', Qt::SkipEmptyParts) });
 }
 
 void ShowNote(QWidget& window, const QString& sentence)
@@ -166,7 +203,13 @@ void ShowNote(QWidget& window, const QString& sentence)
 void ShowFailures(QWidget* window, const QString& title, const QString& sentence, const QStringList& failures)
 {
     if (!failures.isEmpty())
-        Show(QMessageBox::Warning, window, title, sentence, failures);
+        Tell(window, { QMessageBox::Warning, title, sentence, failures });
+}
+
+void AskInBar(QWidget* window, const QString& title, const QString& question, const QStringList& lines,
+    const QString& verb, const std::function<void()>& agree)
+{
+    Tell(window, { QMessageBox::Warning, title, question, lines, verb, agree });
 }
 
 bool Confirm(

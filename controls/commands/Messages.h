@@ -2,13 +2,21 @@
 #pragma once
 
 #include <QMessageBox>
+#include <QPointer>
 
 #include <functional>
+
+class TWorkLine;
 
 void ShowWarning(QWidget* window, const QString& title, const QString& sentence, const QString& details = {});
 void ShowInformation(QWidget* window, const QString& title, const QString& sentence, const QString& details = {});
 // One message for all that went wrong in work over many files; none when the list is empty.
 void ShowFailures(QWidget* window, const QString& title, const QString& sentence, const QStringList& failures);
+
+// What work asks about single files: one question for all that come until the answer. When that is `verb`, `agree` runs
+// for each of them.
+void AskInBar(QWidget* window, const QString& title, const QString& question, const QStringList& lines,
+    const QString& verb, const std::function<void()>& agree);
 
 // One line for a moment, in the status bar or at the window's lower edge: the answer of a command whose work nothing
 // else shows.
@@ -24,7 +32,7 @@ void ShowNote(QWidget& window, const QString& sentence);
 // For boxes with buttons of their own. Of many lines the first ones are shown, and all on request.
 void SetMessageTexts(QMessageBox& box, const QString& sentence, const QStringList& lines = {});
 
-// A message or question that may open by itself, while people go on with something else. It deletes itself.
+// A question with buttons of its own.
 class TMessageBox : public QMessageBox
 {
 public:
@@ -32,10 +40,15 @@ public:
 
     TMessageBox(Icon icon, const QString& title, StandardButtons buttons, QWidget* window);
 
-    // Waits for the answer if somebody has just asked for it, or the program ends. Else it opens beside the work.
-    void Open(const TAnswered& answered = {});
-    // Leaves the window usable, and takes no key until the person turns to it, unless that one waits for it.
-    void OpenBeside(const TAnswered& answered, bool isAwaited);
+    const QAbstractButton* WaitForButton(); // a dialog, which a command opens before it begins
+    // What work asks, in its own line of the bar or a new one. The box deletes itself when it's answered. Again: its
+    // texts have changed.
+    void OpenInBar(const TAnswered& answered = {}, TWorkLine* line = nullptr);
+
+    bool IsInBar() const;
+
+private:
+    QPointer<TWorkLine> fLine;
 };
 
 // An exception ends `run` with a message, unless the user has stopped it, and the answer is false.

@@ -1,14 +1,14 @@
 #include "controls/widgets/ProgressWindow.h"
 
-#include "controls/commands/Attention.h"
-#include "controls/commands/BesideWork.h"
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
-#include "controls/widgets/StatusPanel.h"
+#include "controls/commands/Occasion.h"
+#include "controls/commands/StatusPanel.h"
+#include "controls/commands/Translate.h"
+#include "controls/commands/WorkBar.h"
 
 #include <QApplication>
 #include <QDialog>
-#include <QDialogButtonBox>
 #include <QKeyEvent>
 #include <QPointer>
 #include <QProgressBar>
@@ -16,165 +16,216 @@
 #include <QTimer>
 #include <QVBoxLayout>
 
+#include <thread>
+
 namespace {
 
 constexpr int ShowAfter = 500; // milliseconds
-int Running = 0;
+std::atomic<int> Running = 0, RunningQuietly = 0;
 
-class TProgressWindow : public QDialog
+// How far the work is, and a button that stops it.
+class TProgressRow : public QWidget
 {
 public:
-    TProgressWindow(QWidget* window, const QString& title)
+    TProgressRow(const QString& title, TBackgroundWork& work)
+        : fStop(new QPushButton(tr("Sto&p")))
+    {
+        constexpr int LeastText = 300, BarWidth = 200;
+        auto* const text = new TStatusPanel;
+        text->setMinimumWidth(LeastText);
+        text->SetText(title);
+        auto* const bar = new QProgressBar;
+        bar->setRange(0, 0);
+        bar->setFixedWidth(BarWidth);
+        fStop->setAutoDefault(false);
+        fStop->setFocusPolicy(Qt::NoFocus); // who types meanwhile means something else
+        auto* const row = new QHBoxLayout(this);
+        row->setContentsMargins({});
+        row->addWidget(text, 1);
+        row->addWidget(bar);
+        row->addWidget(fStop);
+        connect(fStop, &QAbstractButton::clicked, this, [this, &work] {
+            fStop->setEnabled(false); // the row stays until the work has come to its end
+            work.Stop();
+        });
+        work.OnProgress = [title, text = QPointer(text), bar = QPointer(bar)](int percent, const QString& news) {
+            if (!text)
+                return;
+            bar->setRange(0, 100);
+            bar->setValue(percent);
+            if (!news.isEmpty())
+                text->SetText(title + ": " + news);
+        };
+    }
+
+    void Stop() { fStop->click(); }
+    bool IsStopped() const { return !fStop->isEnabled(); }
+
+private:
+    QPushButton* const fStop;
+};
+
+void TellStop(QWidget* window, const QString& title)
+{
+    if (window && window->isVisible())
+        ShowNote(*window->window(), tr("Stopped: %1").arg(title));
+}
+
+void TellFailure(QWidget* window, const QString& title, const QString& reason)
+{
+    if (!reason.isEmpty())
+        ShowWarning(window, title, tr("The work could not be finished."), reason);
+}
+
+struct TRun : QObject
+{
+    TRun(QObject* owner, std::atomic<int>& count)
+        : QObject(owner)
+        , Count(count)
+    {
+        ++Count;
+        Work.Patience = TBackgroundWork::Forever; // it may be writing a file
+    }
+
+    ~TRun() override
+    {
+        End();
+        delete Line;
+    }
+
+    void End() { Count -= std::exchange(fRuns, false); }
+
+    std::atomic<int>& Count;
+    QPointer<TWorkLine> Line;
+    TBackgroundWork Work;
+
+private:
+    bool fRuns = true;
+};
+
+// Stands over the windows, which wait too.
+class TProgressDialog : public QDialog
+{
+public:
+    TProgressDialog(QWidget* window, const QString& title)
         : QDialog(window ? window->window() : nullptr)
-        , fText(new TStatusPanel)
-        , fBar(new QProgressBar)
+        , Row(new TProgressRow(title, Work))
     {
         setObjectName("ProgressWindow");
         setWindowTitle(title);
-        auto* buttons = new QDialogButtonBox;
-        fStop = buttons->addButton(tr("Sto&p"), QDialogButtonBox::RejectRole);
-        fStop->setAutoDefault(false);
-        fStop->setFocusPolicy(Qt::NoFocus);
-        setAttribute(Qt::WA_ShowWithoutActivating); // who types or clicks meanwhile means the window below
-        connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-        fText->setMinimumWidth(400);
-        fText->SetText(title);
-        fBar->setRange(0, 0);
-        auto* layout = new QVBoxLayout(this);
-        layout->addWidget(fText);
-        layout->addWidget(fBar);
-        layout->addWidget(buttons);
-
-        fWork.Patience = TBackgroundWork::Forever; // it may be writing a file
-        fWork.OnProgress = [this](int percent, const QString& text) { ShowProgress(percent, text); };
-        connect(&fShowSoon, &QTimer::timeout, this, &TProgressWindow::ShowUnlessAsking);
-    }
-
-    ~TProgressWindow() override { Running -= fWork.Running(); }
-
-    void Start(TBackgroundWork::TWork work, const std::function<void()>& done)
-    {
-        fWork.OnFailure = [this, done](const QString& reason) {
-            End();
-            fCompleted = false;
-            fFailure = reason;
-            done();
-        };
-        fWork.Start(std::move(work), [this, done] {
-            End();
-            done();
-        });
-        ++Running;
+        setWindowModality(Qt::ApplicationModal);
+        setAttribute(Qt::WA_ShowWithoutActivating);
+        (new QVBoxLayout(this))->addWidget(Row);
+        Work.Patience = TBackgroundWork::Forever;
+        connect(&fShowSoon, &QTimer::timeout, this, &TProgressDialog::ShowUnlessAsking);
         fShowSoon.start(ShowAfter);
     }
 
-    bool Completed() const { return fCompleted; }
-    void TellFailure() const
-    {
-        if (!fFailure.isEmpty())
-            ShowWarning(parentWidget(), windowTitle(), tr("The work could not be finished."), fFailure);
-    }
+    void reject() override { Row->Stop(); }
 
-    void TellStop() const
-    {
-        if (fStop->isEnabled() || !parentWidget() || !parentWidget()->isVisible())
-            return;
-        ShowNote(*parentWidget()->window(), tr("Stopped: %1").arg(windowTitle()));
-    }
-
-    // The window stays until the work has come to its end.
-    void reject() override
-    {
-        fCompleted = false;
-        fStop->setEnabled(false);
-        fWork.Stop();
-    }
+    TBackgroundWork Work;
+    TProgressRow* const Row;
 
 protected:
     // It is only there for the eye and the mouse, and for Alt with the letter.
     void keyPressEvent(QKeyEvent* event) override { event->ignore(); }
 
 private:
-    void ShowProgress(int percent, const QString& text)
-    {
-        fBar->setRange(0, 100);
-        fBar->setValue(percent);
-        if (!text.isEmpty())
-            fText->SetText(text);
-    }
-
-    // It would cover the question. Where it is modal it would also take the keys from another program: the X server's
-    // plug-in activates all such windows.
+    // It would cover the question, or take the keys from another program: the X server's plug-in activates all modal
+    // windows.
     void ShowUnlessAsking()
     {
-        const bool canComeBack = parentWidget() && parentWidget()->isVisible();
-        if (isModal() && canComeBack && IsPersonElsewhere())
-            return;
         const QWidget* const dialog = QApplication::activeModalWidget();
-        if (dialog && dialog != parentWidget() && !(isModal() && dialog == fDialogBefore))
+        const bool canComeBack = parentWidget() && parentWidget()->isVisible();
+        if ((canComeBack && !QApplication::activeWindow()) || (dialog && dialog != fDialogBefore))
             return;
         fShowSoon.stop();
-        const TOccasion unasked(TOccasion::News); // a click on its way isn't meant for Stop
-        isModal() ? show() : StandBesideWork(*this, false);
+        show();
     }
 
-    void End()
-    {
-        --Running;
-        fShowSoon.stop();
-        hide();
-    }
-
-    TStatusPanel* fText;
-    QProgressBar* fBar;
-    QPushButton* fStop;
     QTimer fShowSoon;
     const QPointer<QWidget> fDialogBefore = QApplication::activeModalWidget();
-    bool fCompleted = true;
-    QString fFailure;
-    TBackgroundWork fWork;
 };
 
 } // namespace
 
-void RunWithProgress(QWidget* window, const QString& title, TBackgroundWork::TWork work, std::function<void()> done)
+TWorkLine* RunWithProgress(
+    QWidget* window, const QString& title, TBackgroundWork::TWork work, std::function<void()> done)
 {
-    auto* progress = new TProgressWindow(window, title);
-    progress->Start(std::move(work), [progress, title, done = std::move(done)] {
-        const QPointer<QWidget> stays = progress;
-        progress->deleteLater();
-        progress->TellStop();
-        progress->TellFailure();
+    auto* const run = window ? new TRun(window, Running) : new TRun(qApp, RunningQuietly);
+    auto* const row = window ? new TProgressRow(title, run->Work) : nullptr;
+    if (row) {
+        run->Line = new TWorkLine(row);
+        QTimer::singleShot(ShowAfter, run->Line, &TWorkLine::ShowProgress);
+    }
+    const auto end = [=, done = std::move(done)](const QString& failure) {
+        const QPointer<TRun> stays = run;
+        const bool isStopped = run->Line && row->IsStopped();
+        run->End();
+        run->deleteLater();
+        delete run->Line;
+        if (isStopped)
+            TellStop(window, title);
+        TellFailure(window, title, failure);
         if (done && stays)
-            RunGuarded(progress->parentWidget(), title, done);
-    });
+            RunGuarded(window, title, done);
+    };
+    run->Work.OnFailure = end;
+    run->Work.Start(std::move(work), [end] { end({}); });
+    return run->Line;
 }
 
 bool WaitWithProgress(QWidget* window, const QString& title, TBackgroundWork::TWork work, TAtEnd atEnd)
 {
-    TProgressWindow progress(window, title);
-    progress.setWindowModality(Qt::ApplicationModal);
-    bool ended = false, wasSeen = false;
+    TProgressDialog progress(window, title);
+    bool hasEnded = false, wasSeen = false;
+    QString failure;
+    ++Running;
     {
         const TInnerLoop waiting(TInnerLoop::Work, [&, atEnd] {
             if (atEnd == StopAtEnd)
                 progress.reject();
         });
-        progress.Start(std::move(work), [&] { ended = true; });
-        while (!ended) {
+        progress.Work.OnFailure = [&](const QString& reason) {
+            failure = reason;
+            hasEnded = true;
+        };
+        progress.Work.Start(std::move(work), [&] { hasEnded = true; });
+        while (!hasEnded) {
             wasSeen |= progress.isVisible();
             QApplication::processEvents(QEventLoop::WaitForMoreEvents
                 | (progress.isVisible() ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents));
         }
     }
-    if (wasSeen || IsPersonElsewhere())
+    --Running;
+    progress.hide();
+    if (wasSeen || !QApplication::activeWindow())
         TOccasion::HasWaited();
-    progress.TellStop();
-    progress.TellFailure();
-    return progress.Completed();
+    if (progress.Row->IsStopped())
+        TellStop(window, title);
+    TellFailure(window, title, failure);
+    return !progress.Row->IsStopped() && failure.isEmpty();
 }
 
 bool LongWorkRunning()
 {
     return Running > 0;
+}
+
+bool QuietWorkRunning()
+{
+    return RunningQuietly > 0;
+}
+
+void FinishQuietWork()
+{
+    static constexpr auto Pause = std::chrono::milliseconds(20);
+    const auto wait = [all = RunningQuietly.load()](TWorker& worker) {
+        for (int left = all; left > 0 && !worker.Stopped(); left = RunningQuietly) {
+            worker.Report((all - left) * 100 / all);
+            std::this_thread::sleep_for(Pause);
+        }
+    };
+    while (QuietWorkRunning()) // what it asks at its end may begin more
+        (void)WaitWithProgress(nullptr, tr("Finishing what was begun"), wait, FinishAtEnd);
 }

@@ -1,6 +1,5 @@
 #include "editor/document/Frame.h"
 
-#include "controls/commands/Attention.h"
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/widgets/ProgressWindow.h"
@@ -370,7 +369,6 @@ bool TEditorFrame::OfferToStop()
         fStopWindow->setWindowModality(Qt::ApplicationModal);
         fStopWindow->setAutoClose(false);
         fStopWindow->setAutoReset(false);
-        const TOccasion occasion(LongWorkRunning() ? TOccasion::Command : TOccasion::News); // a batch shows one already
         fStopWindow->show();
     }
     fProgressEnd.stop();

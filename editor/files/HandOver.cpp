@@ -1,8 +1,8 @@
 #include "editor/files/HandOver.h"
 
-#include "controls/commands/Attention.h"
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
+#include "controls/commands/Occasion.h"
 #include "controls/imageview/PictureLoader.h"
 #include "editor/document/Frame.h"
 #include "imaging/io/registry/FileFormats.h"

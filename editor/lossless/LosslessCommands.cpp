@@ -2,9 +2,9 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
+#include "controls/commands/StatusPanel.h"
 #include "controls/imageview/PictureLoader.h"
 #include "controls/widgets/ProgressWindow.h"
-#include "controls/widgets/StatusPanel.h"
 #include "editor/dialogs/EditorDialog.h"
 #include "editor/document/Frame.h"
 #include "editor/files/FileCommands.h"

@@ -1,8 +1,8 @@
 #include "search/main/SearchFilesForm.h"
 
-#include "controls/commands/Attention.h"
 #include "controls/commands/Messages.h"
-#include "controls/widgets/StatusPanel.h"
+#include "controls/commands/Occasion.h"
+#include "controls/commands/StatusPanel.h"
 #include "platform/IniStore.h"
 #include "platform/SettingsFolders.h"
 #include "search/commands/ResultCommands.h"
@@ -242,7 +242,7 @@ void TSearchFilesForm::Button_FindClick()
     for (const int page : restricting)
         if (page != fPageControl->currentIndex())
             request.Remarks += tr("The page \"%1\" restricts the search too.").arg(title(page));
-    fInputsWhenAsked = InputsSoFar();
+    fCommandsWhenAsked = TOccasion::CommandsSoFar();
     fSearch.Find(request);
 }
 
@@ -304,7 +304,7 @@ void TSearchFilesForm::HandleSearchFinish()
 // The next key is meant for that field; in the list it could delete a photo.
 bool TSearchFilesForm::HasTypedOn() const
 {
-    return InputsSoFar() != fInputsWhenAsked && focusWidget()
+    return TOccasion::CommandsSoFar() != fCommandsWhenAsked && focusWidget()
         && focusWidget()->testAttribute(Qt::WA_InputMethodEnabled);
 }
 

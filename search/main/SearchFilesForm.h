@@ -56,5 +56,5 @@ private:
     QPushButton *fButton_Find, *fButton_Stop;
     QProgressBar* fActivityIndicator;
     QSplitter* fSplitter;
-    int fInputsWhenAsked = 0;
+    int fCommandsWhenAsked = 0;
 };

@@ -1,7 +1,7 @@
 #include "suite/application/SingleInstance.h"
 
-#include "controls/commands/Attention.h"
 #include "controls/commands/InnerLoop.h"
+#include "controls/commands/Occasion.h"
 #include "platform/SettingsFolders.h"
 
 #include <QCryptographicHash>

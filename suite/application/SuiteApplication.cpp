@@ -1,6 +1,5 @@
 #include "suite/application/SuiteApplication.h"
 
-#include "controls/commands/BesideWork.h"
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "imaging/bitmap/QtThreads.h"
@@ -11,7 +10,6 @@
 #include "suite/application/ShownControls.h"
 #include "suite/application/SingleInstance.h"
 
-#include <QDialog>
 #include <QDir>
 #include <QKeyEvent>
 #include <QSocketNotifier>
@@ -82,7 +80,6 @@ TSuiteApplication::TSuiteApplication(int& argc, char** argv, const QString& name
     setApplicationDisplayName(title);
     setDesktopFileName(name);
     connect(this, &QGuiApplication::commitDataRequest, this, &TSuiteApplication::SessionEnding);
-    connect(this, &QApplication::focusChanged, this, [](QWidget*, QWidget* now) { NoteFocus(now); });
     if (platformName().startsWith("wayland")) // elsewhere Qt and the desktop do it
         KeepModalWindowsInSight(*this);
     EndCleanlyOnSignals();
@@ -157,28 +154,18 @@ bool TSuiteApplication::notify(QObject* receiver, QEvent* event)
 {
     const auto rule = TInnerLoop::Handling(*event);
     std::optional<TOccasion> occasion;
-    if (IsInput(*event)) {
-        occasion.emplace(TOccasion::Input);
-        if (fSurprise.Takes(*receiver, *event)) {
-            event->accept(); // no shortcut either
-            return true;
-        }
-    } else if (event->type() == QEvent::MetaCall && receiver == this) // so work and other programs tell
+    if (IsInput(*event))
+        occasion.emplace(TOccasion::Command);
+    else if (event->type() == QEvent::MetaCall || event->type() == QEvent::Timer) // so work and other programs tell
         occasion.emplace(TOccasion::News);
-    else if (event->type() == QEvent::MetaCall || event->type() == QEvent::Timer)
-        occasion.emplace(TOccasion::Later);
     try {
         if (const std::unique_ptr<QKeyEvent> repeated = fHeldKey.Marked(*event)) {
             const bool handled = notify(receiver, repeated.get());
             event->setAccepted(repeated->isAccepted());
             return handled;
         }
-        if (event->type() == QEvent::Show && !event->spontaneous()) {
+        if (event->type() == QEvent::Show && !event->spontaneous())
             PrepareControl(*receiver);
-            const auto* dialog = qobject_cast<QDialog*>(receiver);
-            if ((dialog && dialog->isWindow()) || IsBesideWork(*receiver))
-                fSurprise.WindowOpens(static_cast<QWidget&>(*receiver));
-        }
         const bool done = fHeldKey.IsDone(*receiver, *event)
             || (event->type() == QEvent::KeyPress && HandleOrdinaryKey(*receiver, *static_cast<QKeyEvent*>(event)));
         return done || QApplication::notify(receiver, event);

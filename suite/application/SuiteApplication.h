@@ -1,7 +1,7 @@
 // The application object of the programs with windows; Program.h makes it.
 #pragma once
 
-#include "controls/commands/Attention.h"
+#include "controls/commands/Occasion.h"
 #include "suite/application/Keys.h"
 
 #include <QApplication>
@@ -47,6 +47,5 @@ private:
     TSingleInstance* fInstance = nullptr;
     bool fIsClosing = false;
     THeldKey fHeldKey;
-    TSurprise fSurprise;
     std::atomic<bool> fReporting = false;
 };

@@ -1,10 +1,8 @@
 #include "suite/marks/Marks.h"
 
-#include "controls/commands/Attention.h"
 #include "controls/commands/FollowedFiles.h"
 #include "controls/commands/Messages.h"
 #include "controls/widgets/ProgressWindow.h"
-#include "controls/widgets/QuietWork.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/metadata/Twins.h"
 #include "imaging/io/registry/FileFormats.h"
@@ -160,27 +158,7 @@ QString Title()
     return QObject::tr("Rating & Color Labels");
 }
 
-// All that have failed until the person pauses.
-void TellFailures(const QPointer<QWidget>& window, const QStringList& failures)
-{
-    static QStringList untold;
-    const bool isPlanned = !untold.isEmpty();
-    untold += failures;
-    if (!isPlanned && !failures.isEmpty())
-        WhenPaused([window] {
-            ShowFailures(window, Title(), QObject::tr("Sorry, failed to inject EXIF tag"), std::exchange(untold, {}));
-        });
-}
-
-struct TReplacing
-{
-    QPointer<QWidget> Window;
-    TMark Mark;
-    TMarksDone Done;
-    QList<std::pair<TFile, QString>> OwnTexts;
-};
-
-void AskToReplace(const TReplacing& replacing);
+void AskToReplace(QWidget* window, const TMarking& marking, const TMarksDone& done);
 
 // Without a window where that has gone.
 void MarkFiles(
@@ -200,7 +178,7 @@ void MarkFiles(
 
     const auto marking = std::make_shared<TMarking>(files, mark, replacesTexts);
     const auto work = [marking, ticket = TTicket(files)](TWorker& worker) { marking->Run(worker, ticket); };
-    const auto end = [=](QWidget* stays) {
+    const auto end = [=, stays = QPointer(window)] {
         const qsizetype all = marking->Times.size(), succeeded = marking->Succeeded.size();
         for (qsizetype i = 0; i < all; ++i)
             ChosenMarks().Written(files[i], marking->Mark.Kind, marking->Times[i]);
@@ -211,47 +189,26 @@ void MarkFiles(
         else if (stays && marking->Others == all)
             ShowNote(*stays,
                 (isOne ? name + ": " : QString()) + QObject::tr("Nothing was changed: this works on JPEG files only."));
-        TellFailures(stays, marking->Failures);
-        AskToReplace({ stays, marking->Mark, done, marking->OwnTexts });
+        ShowFailures(stays, Title(), QObject::tr("Sorry, failed to inject EXIF tag"), marking->Failures);
+        AskToReplace(stays, *marking, done);
     };
-    if (isOne || !window)
-        RunQuietly(window, Title(), work, end);
-    else
-        RunWithProgress(window, Title(), work, [end, window] { end(window); });
+    RunWithProgress(isOne ? nullptr : window, Title(), work, end);
 }
 
-// One question for all until the person pauses.
-void AskToReplace(const TReplacing& replacing)
+void AskToReplace(QWidget* window, const TMarking& marking, const TMarksDone& done)
 {
-    static QList<TReplacing> unasked;
-    if (replacing.OwnTexts.isEmpty())
-        return;
-    unasked += replacing;
-    if (unasked.size() > 1)
-        return;
-    WhenPaused([] {
-        const QList<TReplacing> all = std::exchange(unasked, {});
-        QStringList lines;
-        for (const TReplacing& each : all)
-            for (const auto& [file, text] : each.OwnTexts)
-                lines += QFileInfo(file.Path).fileName() + ": \"" + OneLine(text) + '"';
-        lines.removeDuplicates();
-        auto* box = new TMessageBox(QMessageBox::Question, Title(), QMessageBox::Cancel, all.first().Window);
-        SetMessageTexts(*box,
-            lines.size() == 1 ? QObject::tr("Should the color label replace the comment of this photo?")
-                              : QObject::tr("Should the color label replace the comments of these photos?"),
-            lines);
-        const QAbstractButton* const replace = box->addButton(QObject::tr("&Replace"), QMessageBox::DestructiveRole);
-        box->setDefaultButton(QMessageBox::Cancel);
-        box->Open([all, replace](const QAbstractButton* clicked) {
-            for (const TReplacing& each : clicked == replace ? all : QList<TReplacing>()) {
-                QList<TFile> files;
-                for (const auto& [file, text] : each.OwnTexts)
-                    files += file;
-                MarkFiles(each.Window, files, each.Mark, each.Done, true);
-            }
-        });
-    });
+    QStringList lines;
+    QList<TFile> files;
+    for (const auto& [file, text] : marking.OwnTexts) {
+        lines += QFileInfo(file.Path).fileName() + ": \"" + OneLine(text) + '"';
+        files += file;
+    }
+    const auto replace = [=, stays = QPointer(window), mark = marking.Mark] {
+        MarkFiles(stays, files, mark, done, true);
+    };
+    if (!files.isEmpty())
+        AskInBar(window, Title(), QObject::tr("Should the color label replace the comments of these photos?"), lines,
+            QObject::tr("&Replace"), replace);
 }
 
 } // namespace

@@ -1,12 +1,10 @@
 #include "suite/program/Program.h"
 
-#include "controls/commands/Attention.h"
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/dialogs/AviCodecDialog.h"
 #include "controls/imageview/PictureLoader.h"
 #include "controls/widgets/ProgressWindow.h"
-#include "controls/widgets/QuietWork.h"
 #include "platform/EndOfProgram.h"
 #include "platform/IniStore.h"
 #include "platform/OpenFolder.h"
@@ -48,7 +46,7 @@ void EndWithoutHangingThreads(int exitCode)
 }
 
 // In the order of the moves. The disk may be slow: each writing out serves all that have waited for it.
-void FollowShows(QWidget& window, const TFileMoves& moves)
+void FollowShows(const TFileMoves& moves)
 {
     static std::mutex turn, lock;
     static TFileMoves waiting;
@@ -56,7 +54,7 @@ void FollowShows(QWidget& window, const TFileMoves& moves)
     const bool isNext = waiting.isEmpty();
     waiting += moves;
     if (isNext)
-        RunQuietly(&window, QObject::tr("Custom Show"), [](TWorker&) {
+        RunWithProgress(nullptr, QObject::tr("Custom Show"), [](TWorker&) {
             const std::lock_guard mine(turn);
             std::unique_lock taking(lock);
             const TFileMoves taken = std::exchange(waiting, {});
@@ -95,8 +93,7 @@ int RunForm(TSuiteApplication& application, const TProgram& program, const std::
         QCoreApplication::sendEvent(form.get(), &close);
     });
     QObject::connect(form.get(), &TProgramForm::MustWait, &application, [&application] { application.EndSoon(); });
-    QObject::connect(&MovedFiles(), &TMovedFiles::MovedHere, form.get(),
-        [&form](const TFileMoves& moves) { FollowShows(*form, moves); });
+    QObject::connect(&MovedFiles(), &TMovedFiles::MovedHere, form.get(), &FollowShows);
     QObject::connect( // with whatever other windows are open
         form.get(), &TProgramForm::Ended, &application, [] { QCoreApplication::exit(); }, Qt::QueuedConnection);
     form->Start(application.Arguments());
@@ -157,7 +154,6 @@ void TProgramForm::closeEvent(QCloseEvent* event)
     event->setAccepted(!TInnerLoop::IsOpen());
     if (!event->isAccepted()) // what lies beneath must return first
         return MustWait();
-    PauseNow();
     Q_EMIT Closing(fClosing = true);
     event->setAccepted((fSessionOver && fMayEnd) || FormCloseQuery());
     if (!event->isAccepted())

@@ -3,8 +3,8 @@
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/commands/SelectedFiles.h"
+#include "controls/commands/StatusPanel.h"
 #include "controls/widgets/ProgressWindow.h"
-#include "controls/widgets/StatusPanel.h"
 #include "suite/application/OwnedWindow.h"
 #include "suite/wallpaper/Wallpaper.h"
 

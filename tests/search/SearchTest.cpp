@@ -1,6 +1,6 @@
 #include "search/main/SearchFilesForm.h"
 
-#include "controls/commands/Attention.h"
+#include "controls/commands/Occasion.h"
 #include "controls/files/list/ListCommands.h"
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/hub/IO.h"
@@ -184,7 +184,7 @@ TEST_F(Search, LeavesTheFieldToWhoTypesOnMeanwhile)
         name.setFocus();
         Press("Button_Find");
         if (typesOn)
-            const TOccasion key(TOccasion::Input);
+            const TOccasion key(TOccasion::Command);
         ASSERT_TRUE(WaitFor([&] { return !Form->Busy(); }));
         EXPECT_EQ(Form->focusWidget(), typesOn ? static_cast<QWidget*>(&name) : &List());
         EXPECT_EQ(List().SelectedCount(), 1);

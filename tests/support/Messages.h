@@ -1,13 +1,25 @@
-// Answers the message boxes that come up while it lives, and keeps what they said.
+// What the programs tell and ask.
 #pragma once
 
-#include "controls/commands/Attention.h"
+#include "controls/commands/Occasion.h"
+#include "controls/commands/WorkBar.h"
 
 #include <QAbstractButton>
 #include <QApplication>
 #include <QMessageBox>
 #include <QTimer>
 
+// What work asks or tells now, if it can be seen.
+inline QMessageBox* BoxInBar(const QString& text = {})
+{
+    for (const QWidget* widget : QApplication::allWidgets())
+        if (const auto* line = dynamic_cast<const TWorkLine*>(widget);
+            line && line->isVisible() && line->Box() && line->Box()->text().contains(text))
+            return line->Box();
+    return nullptr;
+}
+
+// Answers the message boxes that come up while it lives, and keeps what they said.
 class TMessageCatcher
 {
 public:
@@ -24,9 +36,9 @@ private:
     void Catch()
     {
         auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
-        for (QWidget* other : QApplication::allWidgets()) // that has opened by itself
-            if (!box && !QApplication::activeModalWidget() && other->isVisible())
-                box = qobject_cast<QMessageBox*>(other);
+        for (const QWidget* other : QApplication::allWidgets())
+            if (const auto* line = dynamic_cast<const TWorkLine*>(other); line && !QApplication::activeModalWidget())
+                box = line->Box();
         if (!box)
             return;
         Texts += (box->text() + '\n' + box->informativeText()).trimmed();

@@ -1,8 +1,8 @@
 #include "viewer/batch/RenameSelectedForm.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/commands/StatusPanel.h"
 #include "controls/widgets/NumberValidator.h"
-#include "controls/widgets/StatusPanel.h"
 #include "platform/SideBySide.h"
 #include "platform/Ticket.h"
 #include "suite/metadata/Tags.h"

@@ -1,6 +1,5 @@
 #include "viewer/browsing/BrowsingPanes.h"
 
-#include "controls/commands/Attention.h"
 #include "controls/commands/Commands.h"
 #include "controls/commands/Messages.h"
 #include "controls/files/browser/AddressBox.h"
@@ -54,7 +53,8 @@ TBrowsingPanes::TBrowsingPanes()
     connect(&fBrowser.Files(), &TFileListModel::EnumFinished, this, &TBrowsingPanes::AutoFitFileListColumns);
     connect(fAddress, &TAddressBox::PathEntered, this, &TBrowsingPanes::FocusFiles);
     connect(&fBrowser, &TFolderBrowser::BrowseFailed, this, [this](const QString&, const QString& message) {
-        WhenReturned(*this, [this, message] { ShowWarning(this, tr("Open"), message); });
+        const auto tell = [this, message] { ShowWarning(this, tr("Open"), message); };
+        QMetaObject::invokeMethod(this, tell, Qt::QueuedConnection);
     });
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
         // Who has selected a page in the frame strip means no file, also where that floats

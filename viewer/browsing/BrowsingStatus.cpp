@@ -1,6 +1,6 @@
 #include "viewer/browsing/BrowsingStatus.h"
 
-#include "controls/widgets/StatusPanel.h"
+#include "controls/commands/StatusPanel.h"
 #include "imaging/io/hub/IO.h"
 #include "suite/picture/PictureTexts.h"
 #include "suite/picture/PictureView.h"

@@ -1,11 +1,11 @@
 #include "viewer/compare/CompareSide.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/commands/StatusPanel.h"
 #include "controls/curves/HistogramBox.h"
 #include "controls/imageview/FocusFrame.h"
 #include "controls/imageview/ImageView.h"
 #include "controls/imageview/PictureLoader.h"
-#include "controls/widgets/StatusPanel.h"
 #include "imaging/processing/engine/Proc.h"
 #include "suite/favorites/CopyMoveDelete.h"
 #include "viewer/options/Options.h"

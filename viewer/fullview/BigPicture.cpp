@@ -1,7 +1,7 @@
 #include "viewer/fullview/BigPicture.h"
 
 #include "controls/commands/Messages.h"
-#include "controls/widgets/StatusPanel.h"
+#include "controls/commands/StatusPanel.h"
 #include "controls/widgets/ToolWindow.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/registry/FileFormats.h"

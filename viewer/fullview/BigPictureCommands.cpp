@@ -2,7 +2,7 @@
 #include "viewer/fullview/BigPicture.h"
 
 #include "controls/commands/Messages.h"
-#include "controls/widgets/StatusPanel.h"
+#include "controls/commands/StatusPanel.h"
 #include "suite/launch/Help.h"
 #include "suite/launch/LaunchCommands.h"
 #include "suite/marks/MarkCommands.h"

@@ -1,6 +1,5 @@
 #include "viewer/info/ImageInfoForm.h"
 
-#include "controls/commands/Attention.h"
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/curves/HistogramBox.h"

@@ -3,7 +3,7 @@
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/dialogs/files/ImageFileDialogs.h"
-#include "controls/widgets/QuietWork.h"
+#include "controls/widgets/ProgressWindow.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "platform/Failure.h"
@@ -124,7 +124,7 @@ void TImageInfoForm::Write(const QString& path, const QString& failure,
         *problem = files.Write(0, write);
     };
     ++fWriting;
-    RunQuietly(this, windowTitle(), work, [=, this](const QWidget* stays) {
+    RunWithProgress(nullptr, windowTitle(), work, [=, this, stays = QPointer(this)] {
         if (!stays)
             return;
         --fWriting;

@@ -1,7 +1,6 @@
 // What was typed into the information window goes with its picture until it is saved or given up.
-#include "controls/commands/Attention.h"
 #include "controls/commands/Messages.h"
-#include "controls/widgets/QuietWork.h"
+#include "controls/widgets/ProgressWindow.h"
 #include "suite/metadata/ImageRecord.h"
 #include "viewer/info/ImageInfoForm.h"
 #include "viewer/info/MetadataGrid.h"
@@ -58,17 +57,15 @@ void TImageInfoForm::TakeBack()
 // One question for all, which leaves the keys to the work.
 void TImageInfoForm::Ask()
 {
-    if (fQuestion) {
-        fQuestion->hide();
-        std::exchange(fQuestion, nullptr)->deleteLater();
-    }
+    delete fQuestion;
     if (fLeft.empty() || fIsSettling || fReturns)
         return;
     fQuestion = NewQuestion();
     const auto answered = [this, question = fQuestion](const QAbstractButton*) {
-        WhenReturned(*this, [this, answer = question->standardButton(question->clickedButton())] { Settle(answer); });
+        const auto settle = [this, answer = question->standardButton(question->clickedButton())] { Settle(answer); };
+        QMetaObject::invokeMethod(this, settle, Qt::QueuedConnection);
     };
-    fQuestion->OpenBeside(answered, false);
+    fQuestion->OpenInBar(answered);
 }
 
 TMessageBox* TImageInfoForm::NewQuestion()
@@ -116,8 +113,9 @@ bool TImageInfoForm::SettleAll()
     if (fWriting == 0 && IsEdited()) {
         const QScopedValueRollback settling(fIsSettling, true);
         Leave();
-        TMessageBox* const question = NewQuestion();
-        question->Open([&](const QAbstractButton*) { Settle(question->standardButton(question->clickedButton())); });
+        const std::unique_ptr<TMessageBox> question(NewQuestion());
+        question->WaitForButton();
+        Settle(question->standardButton(question->clickedButton()));
         finish();
     }
     Ask();

@@ -1,7 +1,6 @@
 // Beginning and end of the main window, and the windows it opens.
 #include "viewer/main/MainForm.h"
 
-#include "controls/commands/BesideWork.h"
 #include "controls/commands/Messages.h"
 #include "controls/files/tree/FolderTree.h"
 #include "platform/IniStore.h"
@@ -82,7 +81,6 @@ TMainForm1::TMainForm1()
     });
     connect(&fPanes->Browser(), &TFolderBrowser::RootChanged, this,
         [this](const QString& folder) { setWindowTitle(folder == "/" ? folder : OneLine(folder.section('/', -1))); });
-    LetStandOn(fPanes->Tree());
     LoadSettings();
 }
 

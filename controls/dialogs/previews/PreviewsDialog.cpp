@@ -2,9 +2,9 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
+#include "controls/commands/StatusPanel.h"
 #include "controls/dialogs/previews/EffectPage.h"
 #include "controls/widgets/KeepChosen.h"
-#include "controls/widgets/StatusPanel.h"
 #include "imaging/drawing/Styles.h"
 #include "imaging/processing/effects/EffectKind.h"
 

@@ -1,6 +1,5 @@
 #include "controls/files/transfer/FileOperations.h"
 
-#include "controls/commands/Attention.h"
 #include "controls/commands/FollowedFiles.h"
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/KeptNames.h"
@@ -319,7 +318,7 @@ void AcceptFiles(QWidget* window, QDropEvent& event, const QString& folder)
     if (event.source())
         DroppedHere = transfer;
     else
-        WhenReturned(*window, transfer);
+        QMetaObject::invokeMethod(window, transfer, Qt::QueuedConnection);
     event.setDropAction(Qt::CopyAction); // another program has nothing left to do
     event.accept();
 }

@@ -1,10 +1,8 @@
 #include "controls/files/transfer/TransferWindow.h"
 
-#include "controls/commands/Attention.h"
-#include "controls/commands/BesideWork.h"
 #include "controls/commands/Messages.h"
+#include "controls/commands/WorkBar.h"
 #include "controls/widgets/ProgressWindow.h"
-#include "controls/widgets/QuietWork.h"
 #include "platform/DateTexts.h"
 #include "platform/Ticket.h"
 
@@ -32,11 +30,9 @@ struct TTransfer
     QPointer<QWidget> Window;
     TFileTransfer Files = {};
     QString Title = {};
+    QPointer<TWorkLine> Line = {};
     TFileTransfer::TAnswer Answer = TFileTransfer::Stop;
     bool AnswerIsForAll = false;
-    const int Asked = InputsSoFar(); // with that key or click
-    int Answered = -1; // the last question, likewise
-    bool IsAwaited = false; // the next one, since the last had the keys
     QPointer<TMessageBox> Question = {};
     std::function<void()> Done = {};
     std::optional<TTicket> Ticket = {}; // what earlier commands write into the files goes with them
@@ -45,8 +41,8 @@ struct TTransfer
     {
         Question = new TMessageBox(QMessageBox::Question, Title, QMessageBox::NoButton, Window);
         TMessageBox& box = *Question;
-        SetMessageTexts(box, QObject::tr("There is already \"%1\" in this folder.").arg(existing.section('/', -1)),
-            QStringList(existing) + facts);
+        SetMessageTexts(
+            box, QObject::tr("There is already \"%1\" in this folder.").arg(existing.section('/', -1)), facts);
         QPushButton* const keepBoth = box.addButton(QObject::tr("Keep &Both"), QMessageBox::AcceptRole);
         const QHash<const QAbstractButton*, TFileTransfer::TAnswer> meanings = {
             { keepBoth, TFileTransfer::KeepBoth },
@@ -56,22 +52,15 @@ struct TTransfer
         };
         box.setCheckBox(new QCheckBox(QObject::tr("Do the same for all")));
         box.setDefaultButton(keepBoth); // it loses nothing
-        const int inputs = InputsSoFar();
-        const bool isNext = inputs == Answered;
-        const TOccasion occasion(isNext ? TOccasion::Next : inputs == Asked ? TOccasion::Later : TOccasion::News);
         const auto take = [this, &box, meanings, answered](const QAbstractButton* clicked) {
             Answer = meanings.value(clicked, TFileTransfer::Stop);
             AnswerIsForAll = box.checkBox()->isChecked();
-            Answered = InputsSoFar();
-            IsAwaited = HadKeys(box);
             answered();
         };
-        box.OpenBeside(take, isNext ? IsAwaited : IsAskedFor());
+        box.OpenInBar(take, Line);
     }
 
-    static void Start(const std::shared_ptr<TTransfer>& transfer);
-
-    void ShowErrors() const
+    void TellLeft() const
     {
         static const char* const Undone[] = { "copied", "moved", "linked", "moved to the trash", "deleted" };
         if (!Files.Left.isEmpty())
@@ -81,48 +70,19 @@ struct TTransfer
                     .arg(Files.Sources.size())
                     .arg(QObject::tr(Undone[Files.Kind])),
                 Files.Left.join('\n'));
-        if (Files.Kind == TFileTransfer::Trash)
-            AskAboutRefused();
-        else
-            ShowFailures(Window, Title, QObject::tr("Not everything could be done."), Files.Errors);
     }
-
-    // What the trash has refused until the person paused, in one question.
-    static void AskAboutRefused();
 };
 
-std::vector<std::shared_ptr<TTransfer>> Refused;
-
-void TTransfer::AskAboutRefused()
+void AskAboutRefused(const std::shared_ptr<TTransfer>& transfer)
 {
-    if (IsInterrupting())
-        return WhenPaused(AskAboutRefused);
-    const auto refused = std::exchange(Refused, {});
-    if (refused.empty())
-        return;
-    QStringList errors;
-    QList<TFile> files;
-    for (const auto& transfer : refused) {
-        errors += transfer->Files.Errors;
-        files += transfer->Files.Failed;
-    }
-    const QPointer<QWidget> window = refused.front()->Window;
-    const QString title = refused.front()->Title, text = QObject::tr("This could not be moved to the trash.");
-    if (files.isEmpty() || !window) // the program ends
-        return ShowFailures(window, title, text, errors);
-    auto* box = new TMessageBox(QMessageBox::Warning, title, QMessageBox::Cancel, window);
-    SetMessageTexts(*box, text, errors);
-    const QAbstractButton* forGood = box->addButton(QObject::tr("&Delete for Good"), QMessageBox::DestructiveRole);
-    box->setDefaultButton(QMessageBox::Cancel);
-    const auto done = [refused] {
-        for (const auto& transfer : refused)
-            if (transfer->Window && transfer->Done)
-                transfer->Done();
-    };
-    const auto chosen = std::make_shared<const TFollowedFiles>(files);
-    box->Open([=](const QAbstractButton* clicked) {
-        if (clicked == forGood)
-            StartTransfer(window, TFileTransfer::Delete, chosen, {}, done);
+    const QString text = QObject::tr("This could not be moved to the trash.");
+    const QStringList& errors = transfer->Files.Errors;
+    if (transfer->Files.Failed.isEmpty() || !transfer->Window) // the program ends
+        return ShowFailures(transfer->Window, transfer->Title, text, errors);
+    AskInBar(transfer->Window, transfer->Title, text, errors, QObject::tr("&Delete for Good"), [transfer] {
+        const auto files = std::make_shared<const TFollowedFiles>(transfer->Files.Failed);
+        if (transfer->Window)
+            StartTransfer(transfer->Window, TFileTransfer::Delete, files, {}, transfer->Done);
     });
 }
 
@@ -148,7 +108,7 @@ void Run(const std::shared_ptr<TTransfer>& transfer, TWorker& worker)
     files.Run();
 }
 
-void TTransfer::Start(const std::shared_ptr<TTransfer>& transfer)
+void Start(const std::shared_ptr<TTransfer>& transfer)
 {
     static const char* const Titles[] = { "Copying", "Moving", "Linking", "Moving to the Trash", "Deleting" };
     transfer->Title = QObject::tr(Titles[transfer->Files.Kind]);
@@ -158,13 +118,15 @@ void TTransfer::Start(const std::shared_ptr<TTransfer>& transfer)
         delete transfer->Question; // it was stopped
         if (transfer->Window && transfer->Done)
             transfer->Done();
+        transfer->TellLeft();
         if (transfer->Files.Kind == TFileTransfer::Trash && !transfer->Files.Errors.isEmpty())
-            Refused.push_back(transfer);
-        WhenPaused([transfer] { transfer->ShowErrors(); });
+            AskAboutRefused(transfer);
+        else
+            ShowFailures(transfer->Window, transfer->Title, QObject::tr("Not everything could be done."),
+                transfer->Files.Errors);
     };
-    if (transfer->Files.Kind != TFileTransfer::Trash || transfer->Files.Sources.size() > 1)
-        return RunWithProgress(transfer->Window, transfer->Title, work, end);
-    RunQuietly(transfer->Window, transfer->Title, work, [end](QWidget*) { end(); });
+    const bool isBrief = transfer->Files.Kind == TFileTransfer::Trash && transfer->Files.Sources.size() == 1;
+    transfer->Line = RunWithProgress(isBrief ? nullptr : transfer->Window.data(), transfer->Title, work, end);
 }
 
 } // namespace
@@ -192,5 +154,5 @@ void StartTransfer(QWidget* window, TFileTransfer::TKind kind, std::shared_ptr<c
         transfer->Files.Target = std::make_shared<const TFollowedFiles>(QStringList(folder));
     transfer->Files.OnDeleted = DeletionListener;
     transfer->Done = std::move(done);
-    TTransfer::Start(transfer);
+    Start(transfer);
 }

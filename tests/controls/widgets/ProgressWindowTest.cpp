@@ -1,8 +1,7 @@
 #include "controls/widgets/ProgressWindow.h"
 
-#include "controls/commands/Attention.h"
 #include "controls/commands/InnerLoop.h"
-#include "controls/widgets/QuietWork.h"
+#include "controls/commands/Occasion.h"
 #include "platform/Ticket.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Messages.h"
@@ -32,10 +31,9 @@ TEST(ProgressWindow, WhoHasGoneToAnotherProgramKeepsTheKeysThere)
     window.show();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
     QApplication::setActiveWindow(nullptr);
-    NoteFocus(nullptr);
     const TOccasion command(TOccasion::Command);
     EXPECT_TRUE(WaitWithProgress(&window, "Short", [](TWorker&) {}));
-    EXPECT_FALSE(IsAskedFor()) << "its message would take the keys too";
+    EXPECT_FALSE(TOccasion::IsCommand()) << "its message would take the keys too";
     bool isShown = false;
     QTimer::singleShot(1000, &window, [&] {
         isShown = QApplication::activeModalWidget();
@@ -105,18 +103,15 @@ TEST(ProgressWindow, TheEndOfTheProgramWaitsForWhatKeysHaveAskedFor)
 {
     QStringList done;
     {
-        QWidget window;
-        const auto tell = [&done](const char* name) {
-            return [&done, name](QWidget* stays) { done += QString(name) + (stays ? " over its window" : " alone"); };
-        };
+        const auto tell = [&done](const char* name) { return [&done, name] { done += name; }; };
         const auto first = [ticket = TTicket(QStringList { "/a", "/b" })](
                                TWorker&) { std::this_thread::sleep_for(std::chrono::milliseconds(50)); };
-        RunQuietly(&window, "First", first, tell("First"));
-        RunQuietly(
-            &window, "Second", [ticket = TTicket({ "/b" })](TWorker&) { ticket.Wait(); }, tell("Second"));
+        RunWithProgress(nullptr, "First", first, tell("First"));
+        RunWithProgress(
+            nullptr, "Second", [ticket = TTicket({ "/b" })](TWorker&) { ticket.Wait(); }, tell("Second"));
         ASSERT_TRUE(QuietWorkRunning() && !LongWorkRunning());
     }
     FinishQuietWork();
     done.sort(); // they end side by side
-    EXPECT_EQ(done, QStringList({ "First alone", "Second alone" }));
+    EXPECT_EQ(done, QStringList({ "First", "Second" }));
 }

@@ -123,7 +123,7 @@ TEST_F(Opening, WhatAnotherProgramSentWaitsWithItsMessageUntilNobodyDraws)
     QElapsedTimer sinceInput;
     sinceInput.start();
     {
-        const TOccasion drawing(TOccasion::Input);
+        const TOccasion drawing(TOccasion::Command);
         Form.OpenAgain({ Folder.Write("bad.png") });
     }
     ASSERT_TRUE(WaitFor([this] { return !Messages.Texts.isEmpty(); }, 10000));

@@ -1,6 +1,6 @@
 #include "suite/application/SingleInstance.h"
 
-#include "controls/commands/Attention.h"
+#include "controls/commands/Occasion.h"
 #include "tests/controls/files/Fixture.h"
 
 #include <QThread>
@@ -15,7 +15,7 @@ TEST(SingleInstance, ASecondStartHandsItsArgumentsOver)
     QStringList arrived;
     QObject::connect(&first, &TSingleInstance::ArgumentsArrived, [&](const QStringList& arguments) {
         arrived = arguments;
-        EXPECT_FALSE(IsAskedFor());
+        EXPECT_FALSE(TOccasion::IsCommand());
     });
 
     const QStringList arguments = { "/pictures/a b\n\"c\".jpg", "" };

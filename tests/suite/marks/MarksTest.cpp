@@ -1,6 +1,5 @@
 #include "suite/marks/Marks.h"
 #include "controls/widgets/ProgressWindow.h"
-#include "controls/widgets/QuietWork.h"
 #include "imaging/io/hub/IO.h"
 #include "platform/Ticket.h"
 #include "suite/marks/MarkCommands.h"

@@ -1,6 +1,6 @@
 #include "viewer/fullview/BigPicture.h"
 
-#include "controls/widgets/QuietWork.h"
+#include "controls/widgets/ProgressWindow.h"
 #include "imaging/io/hub/IO.h"
 #include "suite/picture/PictureView.h"
 #include "suite/picture/ZoomCommands.h"

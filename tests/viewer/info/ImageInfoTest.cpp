@@ -1,6 +1,5 @@
 #include "controls/curves/HistogramBox.h"
 #include "controls/widgets/ProgressWindow.h"
-#include "controls/widgets/QuietWork.h"
 #include "platform/TextFile.h"
 #include "platform/Ticket.h"
 #include "suite/launch/Help.h"
@@ -159,6 +158,7 @@ TEST_F(ImageInfo, ACellThatIsOpenedWhileAPictureIsReadHoldsTheTextOfThatOne)
     const auto add = [&](const char* text) {
         QTest::mouseClick(exif.viewport(), Qt::LeftButton, {}, cell);
         QTest::mouseDClick(exif.viewport(), Qt::LeftButton, {}, cell);
+        QTest::mouseRelease(exif.viewport(), Qt::LeftButton, {}, cell);
         Press(Qt::Key_End);
         Type(text);
         Press(Qt::Key_Return);
@@ -177,12 +177,7 @@ TEST_F(ImageInfo, WhatIsTypedStaysWithItsPictureWhileOneGoesOn)
                   c = Pictures.WritePicture("c.jpg");
     TImageInfoForm& info = Open(a);
     auto& exif = Control<TPropertyGrid>(info, "StringGrid1");
-    const auto question = [&]() -> QMessageBox* {
-        for (auto* box : Form->findChildren<QMessageBox*>())
-            if (box->isVisible())
-                return box;
-        return nullptr;
-    };
+    const auto question = [] { return BoxInBar(); };
     const auto artist = [](const QString& path) { return FieldOf("Artist").Cell(TImageRecord(path).Params()); };
     exif.setFocus();
     exif.setCurrentCell(Artist, 1);

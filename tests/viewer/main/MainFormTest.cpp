@@ -174,8 +174,7 @@ TEST_F(MainForm, AnotherStartWithAFileThatIsGoneEndsNoFullView)
         const TOccasion news(TOccasion::News);
         static_cast<TProgramForm&>(*Form).OpenAgain({ Pictures.Path("gone.jpg") });
     }
-    const QMessageBox* message = nullptr;
-    EXPECT_TRUE(WaitFor([&] { return (message = GetBigPicture().findChild<QMessageBox*>()) && message->isVisible(); }));
+    EXPECT_TRUE(WaitFor([] { return BoxInBar(); }));
     EXPECT_TRUE(GetBigPicture().IsOpen());
     GetBigPicture().close();
 }

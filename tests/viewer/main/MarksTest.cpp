@@ -1,4 +1,4 @@
-#include "controls/widgets/QuietWork.h"
+#include "controls/widgets/ProgressWindow.h"
 #include "tests/viewer/Fixture.h"
 #include "viewer/fullview/BigPicture.h"
 

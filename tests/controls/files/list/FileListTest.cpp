@@ -1,7 +1,7 @@
 #include "controls/files/list/FileList.h"
 
 #include "controls/files/list/ListCommands.h"
-#include "controls/widgets/QuietWork.h"
+#include "controls/widgets/ProgressWindow.h"
 #include "tests/controls/files/Fixture.h"
 
 #include <QApplication>

@@ -1,8 +1,8 @@
 #include "controls/files/transfer/FileOperations.h"
 
-#include "controls/commands/Attention.h"
+#include "controls/commands/Occasion.h"
 #include "controls/files/transfer/TransferWindow.h"
-#include "controls/widgets/QuietWork.h"
+#include "controls/widgets/ProgressWindow.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Messages.h"
 
@@ -62,16 +62,14 @@ TEST(FileOperations, WhatWasCutIsPastedAlsoFromAnotherVolume)
 TEST(FileOperations, WhatTheTrashRefusesIsToldOnce)
 {
     const TTestFolder folder;
-    TMessageCatcher messages;
     QWidget window;
+    window.resize(800, 600);
+    window.show();
     for (const char* name : { "a\uFFFD", "b\uFFFD", "c\uFFFD" }) // no valid UTF-8
         EXPECT_TRUE(DeleteFiles(&window, { { folder.Path(name), {} } }, false));
-    EXPECT_TRUE(WaitFor([] {
-        const TOccasion nextKey(TOccasion::Input);
-        return !QuietWorkRunning();
-    }));
-    EXPECT_TRUE(WaitFor([&] { return !messages.Texts.isEmpty(); }));
-    EXPECT_EQ(messages.Texts.value(0).count(QChar::ReplacementCharacter), 3);
+    EXPECT_TRUE(WaitFor([] { return !QuietWorkRunning() && BoxInBar(); }));
+    EXPECT_EQ(BoxInBar()->informativeText().count(QChar::ReplacementCharacter), 3);
+    delete BoxInBar();
 }
 
 TEST(FileOperations, TheQuestionCountsNamesInAnOldEncoding)

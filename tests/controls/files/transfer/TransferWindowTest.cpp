@@ -1,8 +1,8 @@
 #include "controls/files/transfer/TransferWindow.h"
 
-#include "controls/commands/Attention.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "tests/controls/files/Fixture.h"
+#include "tests/support/Messages.h"
 
 #include <QMessageBox>
 #include <QPushButton>
@@ -19,19 +19,11 @@ struct TransferWindow : testing::Test
         }
         Window->show();
         StartTransfer(Window.get(), TFileTransfer::Copy, { Folder.Path("a"), Folder.Path("b") }, Folder.Path("to"));
-        const TOccasion nextKey(TOccasion::Input);
     }
 
-    // A person who goes on with something else sees it in the corner.
     bool IsAskedAbout(const char* name)
     {
-        return WaitFor([&] {
-            Question = nullptr;
-            for (auto* box : Window->findChildren<QMessageBox*>())
-                if (box->text().contains(QString("\"%1\"").arg(name)))
-                    Question = box;
-            return Question && Question->isVisible() && !Question->isWindow();
-        });
+        return WaitFor([&] { return Question = BoxInBar(QString("\"%1\"").arg(name)); });
     }
 
     void Click(const char* caption) const
@@ -58,11 +50,11 @@ TEST_F(TransferWindow, TheQuestionLeavesTheListUsableAndEachAnswerCounts)
     EXPECT_EQ(Folder.Read("to/a") + Folder.Read("to/b") + Folder.Read("to/b (2)"), "newoldnew");
 }
 
-TEST_F(TransferWindow, StopTakesTheQuestionAway)
+TEST_F(TransferWindow, CancelEndsTheWork)
 {
     ASSERT_TRUE(IsAskedAbout("a"));
     const QPointer<QMessageBox> question = Question;
-    Window->findChild<QDialog*>("ProgressWindow")->reject();
+    Question->button(QMessageBox::Cancel)->click();
     EXPECT_TRUE(WaitFor([&] { return !question && !LongWorkRunning(); }));
     EXPECT_EQ(Folder.Read("to/a"), "old");
 }

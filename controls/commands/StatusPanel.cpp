@@ -1,4 +1,4 @@
-#include "controls/widgets/StatusPanel.h"
+#include "controls/commands/StatusPanel.h"
 
 #include "controls/commands/Messages.h"
 

@@ -1,0 +1,311 @@
+#include "controls/commands/WorkBar.h"
+
+#include "controls/commands/InnerLoop.h"
+#include "controls/commands/Messages.h"
+#include "controls/commands/StatusPanel.h"
+#include "controls/commands/Translate.h"
+
+#include <QAccessible>
+#include <QApplication>
+#include <QCheckBox>
+#include <QFrame>
+#include <QHBoxLayout>
+#include <QKeyEvent>
+#include <QPushButton>
+#include <QShortcut>
+#include <QTimer>
+
+namespace {
+
+QWidget* WindowAbove(const QWidget& window)
+{
+    return window.parentWidget() ? window.parentWidget()->window() : nullptr;
+}
+
+// The one in use. A dialog only waits for its answer: the bar stays in the window below.
+QWidget* WindowForBar(QWidget* before)
+{
+    constexpr int LeastWidth = 500;
+    const QWidget* const dialog = TInnerLoop::IsOpen() ? QApplication::activeModalWidget() : nullptr;
+    const auto hasRoom = [dialog](const QWidget& window) {
+        const bool isOrdinary = window.windowType() == Qt::Window || window.windowType() == Qt::Dialog;
+        return isOrdinary && window.isVisible() && &window != dialog && window.width() >= LeastWidth;
+    };
+    for (QWidget* window = QApplication::activeWindow(); window; window = WindowAbove(*window))
+        if (hasRoom(*window))
+            return window;
+    if (before && hasRoom(*before))
+        return before;
+    const QWidgetList all = QApplication::topLevelWidgets();
+    const auto found = std::ranges::find_if(all, [&](const QWidget* window) { return hasRoom(*window); });
+    return found == all.end() ? nullptr : *found;
+}
+
+class TWorkBar : public QFrame
+{
+public:
+    static TWorkBar& Get()
+    {
+        static QPointer<TWorkBar> bar;
+        if (!bar)
+            bar = new TWorkBar;
+        return *bar;
+    }
+
+    void Add(TWorkLine& line) { fLines->addWidget(&line); }
+    void GiveKeysBack()
+    {
+        QWidget* const work = fWork && fWork->isVisible() ? fWork.data() : parentWidget();
+        if (work)
+            work->setFocus();
+    }
+
+    void UpdateSoon(int milliseconds = 0) { fUpdate.start(milliseconds); }
+
+protected:
+    bool event(QEvent* event) override
+    {
+        if (event->type() != QEvent::KeyPress && event->type() != QEvent::ShortcutOverride)
+            return QFrame::event(event);
+        event->accept(); // who is here doesn't mean the window's commands
+        if (event->type() == QEvent::KeyPress)
+            Press(static_cast<const QKeyEvent&>(*event));
+        return true;
+    }
+
+    bool eventFilter(QObject* object, QEvent* event) override
+    {
+        if (object != parentWidget())
+            return false;
+        if (event->type() == QEvent::Resize || event->type() == QEvent::WindowStateChange) {
+            Place();
+        } else if (event->type() == QEvent::Hide) { // and perhaps it is being deleted
+            StandIn(nullptr);
+            UpdateSoon();
+        }
+        return false;
+    }
+
+private:
+    TWorkBar()
+        : fLines(new QVBoxLayout)
+    {
+        setFrameStyle(StyledPanel | Raised);
+        setAutoFillBackground(true);
+        setAttribute(Qt::WA_NoMousePropagation);
+        auto* const key = new QLabel("F6");
+        key->setEnabled(false);
+        key->setToolTip(tr("F6 brings the keys here and back"));
+        auto* const layout = new QHBoxLayout(this);
+        layout->setContentsMargins(8, 2, 8, 2);
+        layout->addLayout(fLines);
+        layout->addWidget(key);
+        fUpdate.setSingleShot(true);
+        connect(&fUpdate, &QTimer::timeout, this, &TWorkBar::Update);
+        connect(qApp, &QGuiApplication::focusWindowChanged, this, [this] { UpdateSoon(); });
+        connect(new QShortcut(Qt::Key_F6, this), &QShortcut::activated, this, &TWorkBar::TakeKeys);
+    }
+
+    void Update()
+    {
+        constexpr int LookAgain = 50; // milliseconds
+        if (QGuiApplication::mouseButtons() != Qt::NoButton) // nothing moves beneath a hand that draws or drags
+            return UpdateSoon(LookAgain);
+        QWidget* const window = WindowForBar(parentWidget());
+        bool isEmpty = true;
+        for (auto* line : findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+            if (auto* const work = dynamic_cast<TWorkLine*>(line)) {
+                const bool isShown = window && work->HasSomethingToShow(window->isFullScreen());
+                work->setVisible(isShown);
+                isEmpty &= !isShown;
+            }
+        StandIn(isEmpty ? nullptr : window);
+    }
+
+    void StandIn(QWidget* window)
+    {
+        if (QWidget* const before = parentWidget(); before != window) {
+            if (before) {
+                before->removeEventFilter(this);
+                before->setContentsMargins(fMargins);
+            }
+            setParent(window);
+            if (window) {
+                window->installEventFilter(this);
+                fMargins = window->contentsMargins();
+            }
+        }
+        if (window)
+            Place();
+    }
+
+    // What fills the window makes room; on a full screen the picture keeps its place.
+    void Place()
+    {
+        QWidget& window = *parentWidget();
+        const int height = sizeHint().height();
+        window.setContentsMargins(fMargins + QMargins(0, 0, 0, window.isFullScreen() ? 0 : height));
+        setGeometry(0, window.height() - height, window.width(), height);
+        show();
+        raise();
+    }
+
+    void TakeKeys()
+    {
+        fWork = QApplication::focusWidget();
+        window()->setAttribute(Qt::WA_KeyboardFocusChange); // else nobody sees where they are
+        for (int i = fLines->count(); i-- > 0;)
+            if (auto* const line = static_cast<TWorkLine*>(fLines->itemAt(i)->widget()); line->isVisible())
+                return line->TakeKeys();
+    }
+
+    void Press(const QKeyEvent& key)
+    {
+        if (key.key() == Qt::Key_Escape || key.key() == Qt::Key_F6)
+            return GiveKeysBack();
+        auto* const button = qobject_cast<QAbstractButton*>(QApplication::focusWidget());
+        if (button && (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter))
+            button->click();
+    }
+
+    QVBoxLayout* const fLines;
+    QTimer fUpdate;
+    QMargins fMargins; // of the window without it
+    QPointer<QWidget> fWork; // which had the keys before somebody came
+};
+
+} // namespace
+
+TWorkLine::TWorkLine(QWidget* progress)
+    : fProgress(progress)
+{
+    setFocusPolicy(Qt::TabFocus);
+    auto* const row = new QHBoxLayout(this);
+    row->setContentsMargins({});
+    setMinimumHeight(2 * fontMetrics().lineSpacing()); // so nothing moves when work asks and goes on
+    if (progress)
+        row->addWidget(progress);
+    TWorkBar::Get().Add(*this);
+    hide();
+}
+
+TWorkLine::~TWorkLine()
+{
+    if (isAncestorOf(QApplication::focusWidget()) || hasFocus())
+        TWorkBar::Get().GiveKeysBack();
+    TWorkBar::Get().UpdateSoon();
+}
+
+void TWorkLine::ShowProgress()
+{
+    fIsProgressShown = true;
+    TWorkBar::Get().UpdateSoon();
+}
+
+bool TWorkLine::HasSomethingToShow(bool isFullScreen) const
+{
+    return fQuestion || (fIsProgressShown && !isFullScreen);
+}
+
+void TWorkLine::TakeKeys()
+{
+    if (fFirst && fFirst->isEnabled())
+        fFirst->setFocus(Qt::TabFocusReason);
+    else
+        setFocus(Qt::TabFocusReason);
+}
+
+void TWorkLine::Ask(QMessageBox& box)
+{
+    if (fBox != &box) {
+        if (fQuestion)
+            EndQuestion();
+        fBox = &box;
+        MakeQuestion();
+        const auto end = [this, question = fQuestion] {
+            if (question == fQuestion)
+                EndQuestion();
+        };
+        connect(&box, &QDialog::finished, this, end);
+        connect(&box, &QObject::destroyed, this, end);
+    }
+    const QStringList details = box.informativeText().split('\n', Qt::SkipEmptyParts);
+    fSentence->SetText(box.windowTitle() + ": " + box.text());
+    fDetails->SetText(details.join("   "));
+    fDetails->setVisible(!details.isEmpty());
+    TWorkBar::Get().UpdateSoon();
+    QAccessibleEvent alert(this, QAccessible::Alert);
+    setAccessibleName(box.text() + '\n' + box.informativeText());
+    QAccessible::updateAccessibility(&alert);
+}
+
+// Copies the box's buttons: that answers as if it had been open itself.
+void TWorkLine::MakeQuestion()
+{
+    constexpr int Reaction = 300; // milliseconds
+    fQuestion = new QWidget;
+    auto* const texts = new QVBoxLayout;
+    texts->setSpacing(0);
+    texts->addWidget(fSentence = new TStatusPanel);
+    texts->addWidget(fDetails = new TStatusPanel);
+    auto* const controls = new QWidget;
+    auto* const buttons = new QHBoxLayout(controls);
+    buttons->setContentsMargins({});
+    if (QCheckBox* const original = fBox->checkBox()) {
+        auto* const check = new QCheckBox(original->text().remove('&'));
+        connect(check, &QCheckBox::toggled, original, &QCheckBox::setChecked);
+        buttons->addWidget(check);
+    }
+    QList<QAbstractButton*> originals = fBox->buttons();
+    std::ranges::stable_partition(
+        originals, [this](QAbstractButton* button) { return fBox->buttonRole(button) != QMessageBox::RejectRole; });
+    if (fBox->icon() != QMessageBox::Question) {
+        auto* const details = new QPushButton(tr("Details"));
+        connect(details, &QAbstractButton::clicked, fBox, [box = fBox.data()] { WaitForAnswer(*box); });
+        buttons->addWidget(details);
+    }
+    for (QAbstractButton* original : std::as_const(originals)) {
+        auto* const button = new QPushButton(original->text().remove('&')); // its letter is one that is free here
+        button->setAutoDefault(false);
+        connect(button, &QAbstractButton::clicked, original, &QAbstractButton::click);
+        buttons->addWidget(button);
+        if (original == fBox->defaultButton() || !fFirst)
+            fFirst = button;
+    }
+    for (QAbstractButton* button : controls->findChildren<QAbstractButton*>())
+        button->setFocusPolicy(Qt::TabFocus);
+    controls->setEnabled(false);
+    QTimer::singleShot(Reaction, controls, [this, controls] {
+        controls->setEnabled(true);
+        if (hasFocus())
+            TakeKeys();
+    });
+    auto* const row = new QHBoxLayout(fQuestion);
+    row->setContentsMargins({});
+    row->addLayout(texts, 1);
+    row->addWidget(controls);
+    layout()->addWidget(fQuestion);
+    if (fProgress)
+        fProgress->hide();
+    fIsProgressShown = fProgress; // from now on
+}
+
+void TWorkLine::EndQuestion()
+{
+    if (isAncestorOf(QApplication::focusWidget()))
+        setFocus(); // the next question may follow
+    fBox = nullptr;
+    fFirst = nullptr;
+    fQuestion->hide();
+    std::exchange(fQuestion, nullptr)->deleteLater();
+    if (fProgress)
+        fProgress->show();
+    else
+        deleteLater();
+    TWorkBar::Get().UpdateSoon();
+}
+
+bool HasWorkBar()
+{
+    return WindowForBar(nullptr);
+}

@@ -1,0 +1,170 @@
+#include "controls/commands/WorkBar.h"
+
+#include "controls/commands/InnerLoop.h"
+#include "controls/commands/Messages.h"
+#include "tests/controls/files/Fixture.h"
+
+#include <QCheckBox>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QShortcut>
+#include <QTest>
+#include <QVBoxLayout>
+
+namespace {
+
+// What work asks and tells while a person types.
+struct WorkBar : testing::Test
+{
+    WorkBar()
+    {
+        for (QWidget* window : { &Window, &Other })
+            (new QVBoxLayout(window))->addWidget(new QLineEdit);
+        Type(Window);
+    }
+
+    static QLineEdit& FieldOf(const QWidget& window) { return *window.findChild<QLineEdit*>(); }
+
+    static void Type(QWidget& window)
+    {
+        window.resize(800, 600);
+        window.show();
+        window.activateWindow();
+        ASSERT_TRUE(WaitFor([&] { return window.isActiveWindow(); }));
+        FieldOf(window).setFocus();
+        QTest::keyClicks(&FieldOf(window), "a");
+    }
+
+    TMessageBox& Ask(const QString& text = "Replace it?")
+    {
+        auto* const box =
+            new TMessageBox(QMessageBox::Question, "Copying", QMessageBox::Yes | QMessageBox::No, &Window);
+        box->setText(text);
+        box->setDefaultButton(QMessageBox::Yes);
+        box->setCheckBox(new QCheckBox("Always"));
+        box->OpenInBar([this, box](const QAbstractButton* clicked) {
+            Answer = clicked->text().remove('&') + (box->checkBox()->isChecked() ? ", always" : "");
+        });
+        return *box;
+    }
+
+    // The one of the bar, which is in this window
+    template <typename T> static T* ButtonIn(const QWidget& window, const char* text)
+    {
+        for (T* button : window.findChildren<T*>())
+            if (button->isVisible() && button->isEnabled() && button->text().remove('&') == text)
+                return button;
+        return nullptr;
+    }
+
+    static bool CanClick(const QWidget& window, const char* text)
+    {
+        return WaitFor([&] { return ButtonIn<QPushButton>(window, text); });
+    }
+
+    static QStringList Lines(const QWidget& window)
+    {
+        QStringList texts;
+        for (const auto* widget : window.findChildren<QWidget*>())
+            if (const auto* line = dynamic_cast<const TWorkLine*>(widget); line && line->isVisible() && line->Box())
+                texts += line->Box()->text() + line->Box()->informativeText();
+        return texts;
+    }
+
+    QWidget Window, Other;
+    QString Answer;
+};
+
+TEST_F(WorkBar, AClickCountsOnlyWhenItWasMeantAndLeavesTheKeysToTheWork)
+{
+    Ask();
+    ASSERT_TRUE(WaitFor([this] { return !Lines(Window).isEmpty(); }));
+    EXPECT_FALSE(ButtonIn<QPushButton>(Window, "No")) << "who clicks now means what was there before";
+    ASSERT_TRUE(CanClick(Window, "No"));
+    ButtonIn<QCheckBox>(Window, "Always")->click();
+    QTest::mouseClick(ButtonIn<QPushButton>(Window, "No"), Qt::LeftButton);
+    EXPECT_EQ(Answer, "No, always");
+    EXPECT_TRUE(FieldOf(Window).hasFocus());
+    EXPECT_TRUE(WaitFor([this] { return Window.contentsMargins().isNull(); }));
+}
+
+TEST_F(WorkBar, OnlyWhoGoesThereAnswersByKeyboard)
+{
+    bool isHit = false;
+    const QShortcut command(Qt::Key_Delete, &Window, [&] { isHit = true; });
+    Ask();
+    ASSERT_TRUE(CanClick(Window, "Yes"));
+    for (const Qt::Key key : { Qt::Key_Return, Qt::Key_Y, Qt::Key_N })
+        QTest::keyClick(&FieldOf(Window), key);
+    EXPECT_EQ(Answer, "");
+    QTest::keyClick(&FieldOf(Window), Qt::Key_F6);
+    QPushButton* const yes = ButtonIn<QPushButton>(Window, "Yes");
+    ASSERT_TRUE(yes->hasFocus());
+    QTest::keyClick(yes, Qt::Key_Delete);
+    EXPECT_FALSE(isHit);
+    QTest::keyClick(yes, Qt::Key_Escape);
+    EXPECT_TRUE(FieldOf(Window).hasFocus());
+    QTest::keyClick(&FieldOf(Window), Qt::Key_F6);
+    QTest::keyClick(yes, Qt::Key_Return);
+    EXPECT_EQ(Answer, "Yes");
+    EXPECT_TRUE(WaitFor([this] { return FieldOf(Window).hasFocus(); }));
+}
+
+TEST_F(WorkBar, ItStandsInTheWindowInUseAndBelowADialog)
+{
+    Ask();
+    ASSERT_TRUE(WaitFor([this] { return Lines(Window).size() == 1; }));
+    Other.setWindowModality(Qt::ApplicationModal); // as the full view
+    Type(Other);
+    EXPECT_TRUE(WaitFor([this] { return Lines(Other).size() == 1; }));
+    EXPECT_TRUE(FieldOf(Other).hasFocus());
+    QDialog dialog(&Other);
+    dialog.resize(600, 400);
+    QTimer::singleShot(200, &dialog, [&] {
+        EXPECT_EQ(Lines(Other).size(), 1);
+        dialog.reject();
+    });
+    WaitForAnswer(dialog);
+    Other.hide();
+    EXPECT_TRUE(WaitFor([this] { return Lines(Window).size() == 1; }));
+    EXPECT_EQ(Window.focusWidget(), &FieldOf(Window));
+}
+
+TEST_F(WorkBar, AQuestionEndsWithTheWindowThatAskedWhereverItStands)
+{
+    auto* const asker = new QWidget;
+    const QPointer box = new TMessageBox(QMessageBox::Question, "Copying", QMessageBox::Yes, asker);
+    box->OpenInBar();
+    ASSERT_TRUE(WaitFor([this] { return Lines(Window).size() == 1; }));
+    delete asker;
+    EXPECT_TRUE(WaitFor([this] { return Lines(Window).isEmpty(); }));
+}
+
+TEST_F(WorkBar, ItOutlivesItsWindow)
+{
+    auto* const brief = new QWidget;
+    (new QVBoxLayout(brief))->addWidget(new QLineEdit);
+    Type(*brief);
+    Ask();
+    ASSERT_TRUE(WaitFor([&] { return Lines(*brief).size() == 1; }));
+    delete brief;
+    EXPECT_TRUE(WaitFor([this] { return Lines(Window).size() == 1; }));
+}
+
+TEST_F(WorkBar, LaterFailuresJoinWhatStandsThere)
+{
+    for (const char* path : { "/a", "/b", "/a" })
+        ShowWarning(&Window, "Rating", "It failed.", path);
+    ShowWarning(&Window, "Copying", "It failed.", "/c");
+    EXPECT_TRUE(WaitFor([this] { return Lines(Window).size() == 2; }));
+    EXPECT_EQ(Lines(Window), QStringList({ "It failed./a\n/b", "It failed./c" }));
+    for (int line = 0; line < 2; ++line) {
+        ASSERT_TRUE(CanClick(Window, "OK"));
+        ButtonIn<QPushButton>(Window, "OK")->click();
+    }
+    EXPECT_TRUE(WaitFor([this] { return Lines(Window).isEmpty(); }));
+    ShowWarning(&Window, "Rating", "It failed.", "/d");
+    EXPECT_TRUE(WaitFor([this] { return Lines(Window) == QStringList("It failed./d"); }));
+}
+
+} // namespace
