@@ -53,6 +53,11 @@ public:
     }
 
     void Add(TWorkLine& line) { fLines->addWidget(&line); }
+    void Change()
+    {
+        Cover();
+        UpdateSoon();
+    }
     void GiveKeysBack()
     {
         QWidget* const work = fWork && fWork->isVisible() ? fWork.data() : parentWidget();
@@ -77,7 +82,9 @@ protected:
     {
         if (object != parentWidget())
             return false;
-        if (event->type() == QEvent::Resize || event->type() == QEvent::WindowStateChange) {
+        if (event->type() == QEvent::WindowStateChange) {
+            UpdateSoon();
+        } else if (event->type() == QEvent::Resize) {
             Place();
         } else if (event->type() == QEvent::Hide) { // and perhaps it is being deleted
             StandIn(nullptr);
@@ -89,6 +96,7 @@ protected:
 private:
     TWorkBar()
         : fLines(new QVBoxLayout)
+        , fCover(new QWidget(this))
     {
         setFrameStyle(StyledPanel | Raised);
         setAutoFillBackground(true);
@@ -102,6 +110,8 @@ private:
         layout->addWidget(key);
         fUpdate.setSingleShot(true);
         connect(&fUpdate, &QTimer::timeout, this, &TWorkBar::Update);
+        fUncover.setSingleShot(true);
+        connect(&fUncover, &QTimer::timeout, this, &TWorkBar::Uncover);
         connect(qApp, &QGuiApplication::focusWindowChanged, this, [this] { UpdateSoon(); });
         connect(new QShortcut(Qt::Key_F6, this), &QShortcut::activated, this, &TWorkBar::TakeKeys);
     }
@@ -113,13 +123,38 @@ private:
             return UpdateSoon(LookAgain);
         QWidget* const window = WindowForBar(parentWidget());
         bool isEmpty = true;
-        for (auto* line : findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
-            if (auto* const work = dynamic_cast<TWorkLine*>(line)) {
-                const bool isShown = window && work->HasSomethingToShow(window->isFullScreen());
-                work->setVisible(isShown);
-                isEmpty &= !isShown;
-            }
+        for (TWorkLine* line : Lines()) {
+            const bool isShown = window && line->HasSomethingToShow(window->isFullScreen());
+            if (line->isHidden() == isShown)
+                Cover();
+            line->setVisible(isShown);
+            isEmpty &= !isShown;
+        }
         StandIn(isEmpty ? nullptr : window);
+    }
+
+    QList<TWorkLine*> Lines() const // the newest last
+    {
+        QList<TWorkLine*> lines;
+        for (int i = 0; i < fLines->count(); ++i)
+            lines += static_cast<TWorkLine*>(fLines->itemAt(i)->widget());
+        return lines;
+    }
+
+    // Who clicks at once means what was there before, also where a line has only moved.
+    void Cover()
+    {
+        constexpr int Reaction = 300; // milliseconds
+        fCover->show();
+        fCover->raise();
+        fUncover.start(Reaction);
+    }
+
+    void Uncover()
+    {
+        fCover->hide();
+        for (TWorkLine* line : Lines())
+            line->LetAnswer();
     }
 
     void StandIn(QWidget* window)
@@ -133,6 +168,7 @@ private:
             if (window) {
                 window->installEventFilter(this);
                 fMargins = window->contentsMargins();
+                Cover();
             }
         }
         if (window)
@@ -146,6 +182,7 @@ private:
         const int height = sizeHint().height();
         window.setContentsMargins(fMargins + QMargins(0, 0, 0, window.isFullScreen() ? 0 : height));
         setGeometry(0, window.height() - height, window.width(), height);
+        fCover->resize(size());
         show();
         raise();
     }
@@ -154,9 +191,9 @@ private:
     {
         fWork = QApplication::focusWidget();
         window()->setAttribute(Qt::WA_KeyboardFocusChange); // else nobody sees where they are
-        for (int i = fLines->count(); i-- > 0;)
-            if (auto* const line = static_cast<TWorkLine*>(fLines->itemAt(i)->widget()); line->isVisible())
-                return line->TakeKeys();
+        const QList<TWorkLine*> lines = Lines();
+        const auto newest = std::find_if(lines.rbegin(), lines.rend(), [](auto* line) { return line->isVisible(); });
+        (*newest)->TakeKeys();
     }
 
     void Press(const QKeyEvent& key)
@@ -169,7 +206,8 @@ private:
     }
 
     QVBoxLayout* const fLines;
-    QTimer fUpdate;
+    QWidget* const fCover; // takes the clicks
+    QTimer fUpdate, fUncover;
     QMargins fMargins; // of the window without it
     QPointer<QWidget> fWork; // which had the keys before somebody came
 };
@@ -191,15 +229,20 @@ TWorkLine::TWorkLine(QWidget* progress)
 
 TWorkLine::~TWorkLine()
 {
+    hide();
+    TWorkBar::Get().Change();
+}
+
+void TWorkLine::hideEvent(QHideEvent*)
+{
     if (isAncestorOf(QApplication::focusWidget()) || hasFocus())
         TWorkBar::Get().GiveKeysBack();
-    TWorkBar::Get().UpdateSoon();
 }
 
 void TWorkLine::ShowProgress()
 {
     fIsProgressShown = true;
-    TWorkBar::Get().UpdateSoon();
+    TWorkBar::Get().Change();
 }
 
 bool TWorkLine::HasSomethingToShow(bool isFullScreen) const
@@ -233,7 +276,7 @@ void TWorkLine::Ask(QMessageBox& box)
     fSentence->SetText(box.windowTitle() + ": " + box.text());
     fDetails->SetText(details.join("   "));
     fDetails->setVisible(!details.isEmpty());
-    TWorkBar::Get().UpdateSoon();
+    TWorkBar::Get().Change();
     QAccessibleEvent alert(this, QAccessible::Alert);
     setAccessibleName(box.text() + '\n' + box.informativeText());
     QAccessible::updateAccessibility(&alert);
@@ -242,14 +285,13 @@ void TWorkLine::Ask(QMessageBox& box)
 // Copies the box's buttons: that answers as if it had been open itself.
 void TWorkLine::MakeQuestion()
 {
-    constexpr int Reaction = 300; // milliseconds
     fQuestion = new QWidget;
     auto* const texts = new QVBoxLayout;
     texts->setSpacing(0);
     texts->addWidget(fSentence = new TStatusPanel);
     texts->addWidget(fDetails = new TStatusPanel);
-    auto* const controls = new QWidget;
-    auto* const buttons = new QHBoxLayout(controls);
+    fControls = new QWidget;
+    auto* const buttons = new QHBoxLayout(fControls);
     buttons->setContentsMargins({});
     if (QCheckBox* const original = fBox->checkBox()) {
         auto* const check = new QCheckBox(original->text().remove('&'));
@@ -272,22 +314,25 @@ void TWorkLine::MakeQuestion()
         if (original == fBox->defaultButton() || !fFirst)
             fFirst = button;
     }
-    for (QAbstractButton* button : controls->findChildren<QAbstractButton*>())
+    for (QAbstractButton* button : fControls->findChildren<QAbstractButton*>())
         button->setFocusPolicy(Qt::TabFocus);
-    controls->setEnabled(false);
-    QTimer::singleShot(Reaction, controls, [this, controls] {
-        controls->setEnabled(true);
-        if (hasFocus())
-            TakeKeys();
-    });
+    fControls->setEnabled(false);
     auto* const row = new QHBoxLayout(fQuestion);
     row->setContentsMargins({});
     row->addLayout(texts, 1);
-    row->addWidget(controls);
+    row->addWidget(fControls);
     layout()->addWidget(fQuestion);
     if (fProgress)
         fProgress->hide();
     fIsProgressShown = fProgress; // from now on
+}
+
+void TWorkLine::LetAnswer()
+{
+    if (fQuestion)
+        fControls->setEnabled(true);
+    if (hasFocus())
+        TakeKeys();
 }
 
 void TWorkLine::EndQuestion()
@@ -302,7 +347,7 @@ void TWorkLine::EndQuestion()
         fProgress->show();
     else
         deleteLater();
-    TWorkBar::Get().UpdateSoon();
+    TWorkBar::Get().Change();
 }
 
 bool HasWorkBar()

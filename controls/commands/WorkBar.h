@@ -26,6 +26,10 @@ public:
     // For the bar
     bool HasSomethingToShow(bool isFullScreen) const; // there progress would only cover the picture
     void TakeKeys();
+    void LetAnswer(); // the person can have seen what it asks
+
+protected:
+    void hideEvent(QHideEvent* event) override;
 
 private:
     void MakeQuestion();
@@ -34,7 +38,7 @@ private:
     QWidget* const fProgress;
     bool fIsProgressShown = false;
     QPointer<QMessageBox> fBox;
-    QWidget* fQuestion = nullptr;
+    QWidget *fQuestion = nullptr, *fControls = nullptr;
     TStatusPanel *fSentence = nullptr, *fDetails = nullptr;
     QAbstractButton* fFirst = nullptr; // of the question's buttons, for whoever comes by keyboard
 };

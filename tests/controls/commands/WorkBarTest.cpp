@@ -88,6 +88,25 @@ TEST_F(WorkBar, AClickCountsOnlyWhenItWasMeantAndLeavesTheKeysToTheWork)
     EXPECT_TRUE(WaitFor([this] { return Window.contentsMargins().isNull(); }));
 }
 
+TEST_F(WorkBar, AClickHitsNoLineThatHasJustMovedThere)
+{
+    Ask();
+    ASSERT_TRUE(CanClick(Window, "No"));
+    const auto click = [this] {
+        const QPushButton& no = *ButtonIn<QPushButton>(Window, "No");
+        QTest::mouseClick(Window.windowHandle(), Qt::LeftButton, {}, no.mapTo(&Window, no.rect().center()));
+    };
+    TWorkLine other;
+    other.ShowProgress();
+    ASSERT_TRUE(WaitFor([&] { return other.isVisible(); }));
+    click();
+    EXPECT_EQ(Answer, "");
+    EXPECT_TRUE(WaitFor([&] {
+        click();
+        return Answer == "No";
+    }));
+}
+
 TEST_F(WorkBar, OnlyWhoGoesThereAnswersByKeyboard)
 {
     bool isHit = false;
@@ -108,6 +127,23 @@ TEST_F(WorkBar, OnlyWhoGoesThereAnswersByKeyboard)
     QTest::keyClick(yes, Qt::Key_Return);
     EXPECT_EQ(Answer, "Yes");
     EXPECT_TRUE(WaitFor([this] { return FieldOf(Window).hasFocus(); }));
+}
+
+TEST_F(WorkBar, OnAFullScreenTheKeysComeBackAfterTheAnswer)
+{
+    Window.showFullScreen();
+    auto* const work = new QLineEdit; // not the first field, where keys go by themselves
+    Window.layout()->addWidget(work);
+    work->setFocus();
+    TWorkLine line(new QLineEdit);
+    line.ShowProgress();
+    auto* const box = new TMessageBox(QMessageBox::Question, "Copying", QMessageBox::Yes, &Window);
+    box->OpenInBar({}, &line);
+    ASSERT_TRUE(CanClick(Window, "Yes"));
+    QTest::keyClick(work, Qt::Key_F6);
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    EXPECT_TRUE(WaitFor([&] { return !line.isVisible(); }));
+    EXPECT_TRUE(work->hasFocus());
 }
 
 TEST_F(WorkBar, ItStandsInTheWindowInUseAndBelowADialog)
