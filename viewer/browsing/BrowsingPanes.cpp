@@ -81,7 +81,8 @@ void TBrowsingPanes::MakeLayout()
     lists->setObjectName("FormLeftMiddleSplitter");
     lists->addWidget(fTree);
     lists->addWidget(fDetails);
-    lists->setSizes({ 2000, 3000 });
+    lists->setStretchFactor(1, 1); // else the files move under the mouse when the window makes room for its lower edge
+    lists->setSizes({ 230, 400 });
     lists->setChildrenCollapsible(false);
     fLeft = MakePanel("Panel2", { fTreeBar, lists, fDetailsBar });
     fLeft->setMinimumWidth(LeastLeftWidth);
