@@ -41,8 +41,11 @@ struct TTransfer
     {
         Question = new TMessageBox(QMessageBox::Question, Title, QMessageBox::NoButton, Window);
         TMessageBox& box = *Question;
-        SetMessageTexts(
-            box, QObject::tr("There is already \"%1\" in this folder.").arg(existing.section('/', -1)), facts);
+        const QString folder = existing.section('/', -2, -2);
+        SetMessageTexts(box,
+            QObject::tr("There is already \"%1\" in \"%2\".")
+                .arg(existing.section('/', -1), folder.isEmpty() ? "/" : folder),
+            facts);
         QPushButton* const keepBoth = box.addButton(QObject::tr("Keep &Both"), QMessageBox::AcceptRole);
         const QHash<const QAbstractButton*, TFileTransfer::TAnswer> meanings = {
             { keepBoth, TFileTransfer::KeepBoth },
