@@ -117,8 +117,10 @@ bool TProgramForm::FormCloseQuery()
         return true;
     bool hasEnded = false; // meanwhile, and nothing is left to ask
     QTimer look;
-    look.callOnTimeout([&hasEnded] {
-        if (QWidget* question = LongWorkRunning() ? nullptr : QApplication::activeModalWidget())
+    look.callOnTimeout([&hasEnded, question = QPointer<QWidget>()]() mutable {
+        if (!question)
+            question = QApplication::activeModalWidget();
+        if (question && !LongWorkRunning() && question == QApplication::activeModalWidget()) // not what work tells last
             hasEnded = question->close();
     });
     look.start(LookAgain);
