@@ -76,7 +76,7 @@ QString WriteMark(const TFile& file, const TMark& mark, QString* ownText)
         return output.Error();
     if (!io.ParamsFromStream(input, ioJPEG) || !input.seek(0))
         return failure();
-    if (const QString comment = io.Params().EXIF_UserComment;
+    if (const QString comment = IEUserComment(io.Params());
         ownText && mark.Kind == TChosenMarks::Label && IsOwnText(comment)) {
         if (ColorOfLabel(mark.Marks.Label).isValid())
             *ownText = comment;

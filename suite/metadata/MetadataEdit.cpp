@@ -33,6 +33,7 @@ struct TWritable
 
 constexpr char Decimal[] = R"((\d+\.?\d*|\.\d+)(e-\d+)?)";
 constexpr int PositionFieldCount = 9;
+const QByteArray UnicodeComment("UNICODE\0", 8);
 
 const TWritable Writables[] = {
     { "Image Description", &P::EXIF_ImageDescription },
@@ -161,7 +162,7 @@ bool PutExif(TIOParams& params, const TMetadataEdit& edit)
         Put(params, *row, TextIn(edit, row->Label));
         if (row->Field == decltype(row->Field)(&P::EXIF_UserComment)
             && !params.EXIF_UserCommentCode.startsWith("ASCII"))
-            params.EXIF_UserCommentCode = QByteArray("UNICODE\0", 8);
+            params.EXIF_UserCommentCode = UnicodeComment;
         if (row->Label != QLatin1String("GPS Version ID") && PositionLabels().contains(row->Label))
             ForgetAltitude(params);
     }
@@ -174,6 +175,10 @@ void TakeFromXMP(TIOParams& params, const TMetadataEdit& edit)
     for (const TField& field : IptcFields())
         if (edit.contains(field.Label) && TextIn(edit, field.Label).isEmpty() && field.Cell(params).isEmpty())
             WriteIPTCFields(*params.IPTC_Info, 2, field.DataSet, IETextsInXMP(params.XMP_Info, field.DataSet));
+    if (edit.contains("User Comment") && TextIn(edit, "User Comment").isEmpty()) {
+        params.EXIF_UserComment = IEUserComment(params);
+        params.EXIF_UserCommentCode = UnicodeComment;
+    }
     IERememberTwins(params);
 }
 

@@ -8,6 +8,7 @@
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/params/IptcFields.h"
 #include "platform/TextFile.h"
+#include "platform/TrimmedBlanks.h"
 
 #include <QSet>
 
@@ -426,6 +427,13 @@ QStringList IETextsInXMP(const QByteArray& packet, int dataSet)
 {
     const TTwin* const twin = packet.isEmpty() || dataSet == 0 ? nullptr : TwinOf(dataSet);
     return twin ? TXmpPacket(packet).Texts(twin->Name) : QStringList();
+}
+
+QString IEUserComment(const TIOParams& params)
+{
+    return TrimmedBlanks(params.EXIF_UserComment).isEmpty() && !params.XMP_Info.isEmpty()
+        ? TXmpPacket(params.XMP_Info).Texts({ Xmp::Exif, "UserComment" }).value(0)
+        : params.EXIF_UserComment;
 }
 
 QByteArray IEXMPWithTexts(const TIOParams& params)

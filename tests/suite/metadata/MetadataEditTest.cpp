@@ -70,10 +70,11 @@ TEST(MetadataEdit, WhatOnlyXmpTellsIsClearedToo)
     io.Params().SetXMP_Info("<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
                             "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description rdf:about='' "
                             "xmlns:photoshop='http://ns.adobe.com/photoshop/1.0/' photoshop:City='Rome' "
+                            "xmlns:exif='http://ns.adobe.com/exif/1.0/' exif:UserComment='Hotel' "
                             "photoshop:Country='Italy'/></rdf:RDF></x:xmpmeta>");
     ASSERT_TRUE(io.SaveToFile(path, ioJPEG) && folder.Read("a.jpg").contains("Rome"));
-    ASSERT_EQ(WriteMetadata(path, { { "City", "" }, { "Keywords", "" }, { "Artist", "me" } }), "");
-    EXPECT_FALSE(folder.Read("a.jpg").contains("Rome"));
+    ASSERT_EQ(WriteMetadata(path, { { "City", "" }, { "Keywords", "" }, { "User Comment", "" }, { "Artist", "me" } }), "");
+    EXPECT_FALSE(folder.Read("a.jpg").contains("Rome") || folder.Read("a.jpg").contains("Hotel"));
     EXPECT_TRUE(folder.Read("a.jpg").contains("Italy"));
     EXPECT_EQ(Cell(path, "Artist"), "me");
 }
