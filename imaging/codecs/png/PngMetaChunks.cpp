@@ -5,10 +5,13 @@
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/metadata/XmpBlock.h"
+#include "imaging/io/metadata/XmpPacket.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/streams/BufferedReadStream.h"
 #include "imaging/io/streams/StreamHelpers.h"
 #include "platform/TextFile.h"
+
+#include <QSet>
 
 #include <optional>
 
@@ -108,6 +111,20 @@ void TakeTextChunk(const TTextChunk& chunk, TIOParams& params)
     } else if (!chunk.Key.isEmpty() && !chunk.Text.isEmpty()) {
         params.PNG_Chunks += params.PNG_TextKeys.constLast() + u'=' + params.PNG_TextValues.constLast();
     }
+}
+
+// Some programs repeat what XMP tells, as in "photoshop:City" or "xmp:GPSLatitude". It would outlast any change of it.
+void DropRepeatedXMP(TIOParams& params)
+{
+    QSet<QString> told;
+    for (const TXmpPacket packet(params.XMP_Info); const TXmpNode* property : packet.Properties())
+        told += property->Name;
+    for (qsizetype i = params.PNG_TextKeys.size(); i-- > 0;)
+        if (const QString& key = params.PNG_TextKeys[i];
+            !key.startsWith("exif:") && told.contains(key.section(':', 1))) {
+            params.PNG_TextKeys.remove(i);
+            params.PNG_TextValues.remove(i);
+        }
 }
 
 void TakeChunk(uint32_t type, QByteArrayView data, TInflater& inflater, TIOParams& params)
@@ -256,5 +273,7 @@ void IEReadPNGMetaChunks(QIODevice& stream, TIOParams& params)
         if (input.BE<uint64_t>() == PngSignature)
             ScanChunks(input, params);
     }
+    if (!params.XMP_Info.isEmpty())
+        DropRepeatedXMP(params);
     stream.seek(start);
 }

@@ -95,9 +95,10 @@ TEST_F(Marks, ATextOfItsOwnGoesOnlyWhenThePersonAgrees)
 
     TZidarUdIO io;
     ASSERT_TRUE(io.LoadFromFile(Folder.WritePicture("d.jpg")));
-    io.Params().SetXMP_Info("<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
-                            "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description rdf:about='' "
-                            "xmlns:exif='http://ns.adobe.com/exif/1.0/' exif:UserComment='Hotel'/></rdf:RDF></x:xmpmeta>");
+    io.Params().SetXMP_Info(
+        "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
+        "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description rdf:about='' "
+        "xmlns:exif='http://ns.adobe.com/exif/1.0/' exif:UserComment='Hotel'/></rdf:RDF></x:xmpmeta>");
     ASSERT_TRUE(io.SaveToFile(Folder.Path("d.jpg"), ioJPEG));
     Selected = { Folder.Path("d.jpg") };
     Run({ "Uncolored1" });

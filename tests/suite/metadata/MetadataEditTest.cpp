@@ -73,7 +73,8 @@ TEST(MetadataEdit, WhatOnlyXmpTellsIsClearedToo)
                             "xmlns:exif='http://ns.adobe.com/exif/1.0/' exif:UserComment='Hotel' "
                             "photoshop:Country='Italy'/></rdf:RDF></x:xmpmeta>");
     ASSERT_TRUE(io.SaveToFile(path, ioJPEG) && folder.Read("a.jpg").contains("Rome"));
-    ASSERT_EQ(WriteMetadata(path, { { "City", "" }, { "Keywords", "" }, { "User Comment", "" }, { "Artist", "me" } }), "");
+    ASSERT_EQ(
+        WriteMetadata(path, { { "City", "" }, { "Keywords", "" }, { "User Comment", "" }, { "Artist", "me" } }), "");
     EXPECT_FALSE(folder.Read("a.jpg").contains("Rome") || folder.Read("a.jpg").contains("Hotel"));
     EXPECT_TRUE(folder.Read("a.jpg").contains("Italy"));
     EXPECT_EQ(Cell(path, "Artist"), "me");

@@ -123,6 +123,24 @@ TEST(PngMetadata, ListsTexts)
     EXPECT_EQ(params.PNG_TextValues, (QStringList { coffee, "long text" }));
 }
 
+TEST(PngMetadata, TextsThatRepeatXmpAreLeftOut)
+{
+    TPngFile file;
+    file.Header(1, 1, 8, 0);
+    for (const char* key : { "exif:City", "photoshop:City", "own:Place", "City" })
+        file.Chunk("tEXt", key + QByteArray("\0Rome", 5));
+    file.Chunk("iTXt",
+        QByteArray("XML:com.adobe.xmp\0\0\0\0\0", 22)
+            + "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+              "<rdf:Description rdf:about='' xmlns:photoshop='http://ns.adobe.com/photoshop/1.0/' "
+              "photoshop:City='Rome'/></rdf:RDF></x:xmpmeta>");
+    file.Rows(QByteArray(2, '\0'));
+    TIOParams params;
+    ReadParams(file.Bytes, params);
+    EXPECT_EQ(params.PNG_TextKeys, (QStringList { "exif:City", "own:Place", "City", "XML:com.adobe.xmp" }));
+    EXPECT_EQ(params.PNG_TextValues.size(), params.PNG_TextKeys.size());
+}
+
 TEST(PngMetadata, IsFoundBehindPixelsWithoutReadingThem)
 {
     for (const int chunks : { 1, 2, 3, 4, 6, 7, 8, 1000 }) {
