@@ -108,9 +108,16 @@ void TellInBar(const TNews& news)
     });
 }
 
+// An open dialog keeps all clicks from the bar below it, which it may cover, too.
+bool IsOpenDialog(const QWidget* window)
+{
+    return window && window->window() == QApplication::activeModalWidget();
+}
+
 void Tell(QWidget* window, const TNews& news)
 {
-    if (HasWorkBar() && !TAskingClose::IsOpen() && !(TOccasion::IsCommand() && news.Verb.isEmpty()))
+    const bool isAnswer = (TOccasion::IsCommand() && news.Verb.isEmpty()) || IsOpenDialog(window);
+    if (HasWorkBar() && !TAskingClose::IsOpen() && !isAnswer)
         return TellInBar(news);
     const std::unique_ptr<TMessageBox> box(MakeBox(news, window));
     SetMessageTexts(*box, news.Sentence, news.Lines);

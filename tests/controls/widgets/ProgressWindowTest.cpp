@@ -2,6 +2,7 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Occasion.h"
+#include "platform/Failure.h"
 #include "platform/Ticket.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Messages.h"
@@ -50,6 +51,32 @@ TEST(ProgressWindow, WhoHasGoneToAnotherProgramKeepsTheKeysThere)
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }));
     EXPECT_FALSE(isShown);
+}
+
+TEST(ProgressWindow, WhoWaitsInADialogIsToldThere)
+{
+    QWidget below;
+    below.resize(800, 600);
+    below.show();
+    QDialog dialog(&below);
+    QPointer<QWidget> told;
+    QTimer user;
+    user.callOnTimeout([&] {
+        if (auto* const box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget())) {
+            told = box->parentWidget();
+            box->reject();
+        }
+    });
+    user.start(20);
+    QTimer::singleShot(0, &dialog, [&] {
+        EXPECT_FALSE(WaitWithProgress(&dialog, "Printing", [](TWorker&) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(700)); // it is seen
+            Fail("The printer takes nothing.");
+        }));
+        dialog.reject();
+    });
+    WaitForAnswer(dialog);
+    EXPECT_EQ(told, &dialog);
 }
 
 TEST(ProgressWindow, NoKeyStopsTheWork)
