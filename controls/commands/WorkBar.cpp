@@ -8,6 +8,7 @@
 #include <QAccessible>
 #include <QApplication>
 #include <QCheckBox>
+#include <QDeadlineTimer>
 #include <QFrame>
 #include <QHBoxLayout>
 #include <QKeyEvent>
@@ -61,8 +62,10 @@ public:
     void GiveKeysBack()
     {
         QWidget* const work = fWork && fWork->isVisible() ? fWork.data() : parentWidget();
-        if (work)
-            work->setFocus();
+        if (!work)
+            return;
+        work->window()->activateWindow();
+        work->setFocus();
     }
 
     void UpdateSoon(int milliseconds = 0) { fUpdate.start(milliseconds); }
@@ -119,18 +122,26 @@ private:
     void Update()
     {
         constexpr int LookAgain = 50; // milliseconds
-        if (QGuiApplication::mouseButtons() != Qt::NoButton) // nothing moves beneath a hand that draws or drags
+        if (IsHandAtWork()) // nothing moves beneath it
             return UpdateSoon(LookAgain);
         QWidget* const window = WindowForBar(parentWidget());
         bool isEmpty = true;
         for (TWorkLine* line : Lines()) {
             const bool isShown = window && line->HasSomethingToShow(window->isFullScreen());
-            if (line->isHidden() == isShown)
-                Cover();
             line->setVisible(isShown);
             isEmpty &= !isShown;
         }
         StandIn(isEmpty ? nullptr : window);
+    }
+
+    // It draws, drags, is in a menu or on its way to what it will click.
+    bool IsHandAtWork()
+    {
+        constexpr int Rest = 500; // milliseconds
+        const QPoint before = std::exchange(fMouse, QCursor::pos());
+        if (fMouse != before || QGuiApplication::mouseButtons() != Qt::NoButton || QApplication::activePopupWidget())
+            fRest.setRemainingTime(Rest);
+        return !fRest.hasExpired();
     }
 
     QList<TWorkLine*> Lines() const // the newest last
@@ -168,7 +179,6 @@ private:
             if (window) {
                 window->installEventFilter(this);
                 fMargins = window->contentsMargins();
-                Cover();
             }
         }
         if (window)
@@ -183,6 +193,7 @@ private:
         window.setContentsMargins(fMargins + QMargins(0, 0, 0, window.isFullScreen() ? 0 : height));
         setGeometry(0, window.height() - height, window.width(), height);
         fCover->resize(size());
+        Cover();
         show();
         raise();
     }
@@ -190,10 +201,11 @@ private:
     void TakeKeys()
     {
         fWork = QApplication::focusWidget();
+        window()->activateWindow(); // they may come from a tool window
         window()->setAttribute(Qt::WA_KeyboardFocusChange); // else nobody sees where they are
-        const QList<TWorkLine*> lines = Lines();
-        const auto newest = std::find_if(lines.rbegin(), lines.rend(), [](auto* line) { return line->isVisible(); });
-        (*newest)->TakeKeys();
+        for (TWorkLine* line : Lines())
+            if (line->isVisible())
+                line->TakeKeys(); // the newest has them in the end
     }
 
     void Press(const QKeyEvent& key)
@@ -208,6 +220,8 @@ private:
     QVBoxLayout* const fLines;
     QWidget* const fCover; // takes the clicks
     QTimer fUpdate, fUncover;
+    QPoint fMouse = QCursor::pos();
+    QDeadlineTimer fRest;
     QMargins fMargins; // of the window without it
     QPointer<QWidget> fWork; // which had the keys before somebody came
 };

@@ -129,6 +129,21 @@ TEST_F(WorkBar, OnlyWhoGoesThereAnswersByKeyboard)
     EXPECT_TRUE(WaitFor([this] { return FieldOf(Window).hasFocus(); }));
 }
 
+TEST_F(WorkBar, TheKeyAlsoLeadsThereFromAToolWindowAndBack)
+{
+    QWidget tool(&Window, Qt::Tool);
+    (new QVBoxLayout(&tool))->addWidget(new QLineEdit);
+    Type(tool);
+    Ask();
+    ASSERT_TRUE(CanClick(Window, "Yes"));
+    QTest::keyClick(&FieldOf(tool), Qt::Key_F6);
+    QPushButton* const yes = ButtonIn<QPushButton>(Window, "Yes");
+    EXPECT_TRUE(WaitFor([&] { return yes->hasFocus(); }));
+    QTest::keyClick(yes, Qt::Key_Return);
+    EXPECT_EQ(Answer, "Yes");
+    EXPECT_TRUE(WaitFor([&] { return FieldOf(tool).hasFocus(); }));
+}
+
 TEST_F(WorkBar, OnAFullScreenTheKeysComeBackAfterTheAnswer)
 {
     Window.showFullScreen();
