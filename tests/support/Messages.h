@@ -19,6 +19,15 @@ inline QMessageBox* BoxInBar(const QString& text = {})
     return nullptr;
 }
 
+// Whether all is answered that it has told and asked.
+inline bool IsBarRead()
+{
+    return std::ranges::none_of(QApplication::allWidgets(), [](const QWidget* widget) {
+        const auto* line = dynamic_cast<const TWorkLine*>(widget);
+        return line && line->Box();
+    });
+}
+
 // Answers the message boxes that come up while it lives, and keeps what they said.
 class TMessageCatcher
 {
@@ -37,9 +46,9 @@ private:
     {
         auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
         for (const QWidget* other : QApplication::allWidgets())
-            if (const auto* line = dynamic_cast<const TWorkLine*>(other); line && !QApplication::activeModalWidget())
+            if (const auto* line = dynamic_cast<const TWorkLine*>(other); !box && line)
                 box = line->Box();
-        if (!box)
+        if (!box || (box->isHidden() && QApplication::activeModalWidget())) // which is answered first
             return;
         Texts += (box->text() + '\n' + box->informativeText()).trimmed();
         Texts.last().remove(QChar(0x200b)); // it only breaks long names

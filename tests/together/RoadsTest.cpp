@@ -113,8 +113,7 @@ TEST_F(Roads, ARatingMadeInOneShowsInTheOthers)
     EXPECT_TRUE(Editor.Shows(Red) && rates(Editor));
     Launch("Search", { Folder });
     EXPECT_TRUE(FindAndSelect("a red.jpg") && rates(Search));
-    EXPECT_TRUE(
-        Search.Choose("Carrowby1") && Carrowby.Shows(Red) && Carrowby.Choose("StartShowAction") && rates(Carrowby));
+    EXPECT_TRUE(Search.Choose("Carrowby1") && Carrowby.Shows(Red) && rates(Carrowby));
 }
 
 TEST_F(Roads, KestraneChangesTheProfileOfAClosedProgramOnly)

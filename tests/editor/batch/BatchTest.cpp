@@ -30,8 +30,7 @@ protected:
             Control<QAbstractButton>(dialog, "OkButton").click();
         });
         Run("Batch1");
-        // What follows long work is told beside it.
-        EXPECT_TRUE(QTest::qWaitFor([this] { return !Frame.Window().findChild<QMessageBox*>(); }));
+        EXPECT_TRUE(QTest::qWaitFor(IsBarRead));
     }
     static void Choose(QDialog& dialog, const QString& text)
     {
@@ -566,7 +565,7 @@ TEST_F(Batch, WhatOthersWriteAfterTheQuestionIsKept)
     EXPECT_EQ(Load("to/a.jpg")->IEBitmap()->Width(), 20);
 }
 
-TEST_F(Batch, APhotoThatGetsAnotherNameMeanwhileIsReplacedThere)
+TEST_F(Batch, APhotoThatAnotherProgramRenamesMeanwhileStaysAsItIsAndIsNamed)
 {
     TBatchJob job;
     for (int number = 100; number < 200; ++number)
@@ -578,8 +577,10 @@ TEST_F(Batch, APhotoThatGetsAnotherNameMeanwhileIsReplacedThere)
                              proc.Rotate(90);
                          } });
     Messages.Answer = "Replace";
-    EXPECT_EQ(::RunBatch(Frame, job).Written.last(), Folder.Path("z.jpg"));
-    EXPECT_EQ(Load("z.jpg")->IEBitmap()->Width(), 20);
+    const TBatchReport report = ::RunBatch(Frame, job);
+    EXPECT_EQ(report.Written.size(), 99);
+    EXPECT_TRUE(report.Remarks.join('|').contains(job.Pictures.last()));
+    EXPECT_EQ(Load("z.jpg")->IEBitmap()->Width(), 40);
     EXPECT_FALSE(QFile::exists(job.Pictures.last()));
 }
 

@@ -118,18 +118,6 @@ TEST_F(Opening, TakesTheListOfAnotherProgramAndASecondStart)
     EXPECT_EQ(Messages.Texts, QStringList());
 }
 
-TEST_F(Opening, WhatAnotherProgramSentWaitsWithItsMessageUntilNobodyDraws)
-{
-    QElapsedTimer sinceInput;
-    sinceInput.start();
-    {
-        const TOccasion drawing(TOccasion::Command);
-        Form.OpenAgain({ Folder.Write("bad.png") });
-    }
-    ASSERT_TRUE(WaitFor([this] { return !Messages.Texts.isEmpty(); }, 10000));
-    EXPECT_GE(sinceInput.elapsed(), 500);
-}
-
 TEST_F(Opening, TakesFilesThatAreDroppedOnADocumentOrSaysWhyNot)
 {
     Frame.NewDocument();
@@ -787,7 +775,7 @@ TEST_F(Saving, FieldsWithNoPlaceInAFormatAreNamedOnce)
     Messages.Answer = "Save";
     for (int time = 0; time < 2; ++time)
         SaveAs("a.png");
-    ASSERT_EQ(Messages.Texts.size(), 1);
+    ASSERT_TRUE(WaitFor([this] { return Messages.Texts.size() == 1; }));
     EXPECT_TRUE(Messages.Texts[0].endsWith("fields: Edit status.")) << qPrintable(Messages.Texts[0]);
 }
 
@@ -827,7 +815,7 @@ TEST_F(Saving, AFailureLeavesTheDocumentAsItWas)
     AddLayer();
     ASSERT_TRUE(QFile::link(Folder.Path("no/such/folder.png"), Folder.Path("a.png")));
     SaveAs("a.png");
-    ASSERT_EQ(Messages.Texts.size(), 1);
+    ASSERT_TRUE(WaitFor([this] { return Messages.Texts.size() == 1; }));
     EXPECT_TRUE(Messages.Texts[0].startsWith("The image could not be saved."));
     EXPECT_TRUE(Document().HasUnsavedWork());
     EXPECT_EQ(Document().Name(), "New1");

@@ -24,6 +24,7 @@ protected:
     {
         QTimer::singleShot(0, [this, use] {
             Form = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+            ASSERT_TRUE(QTest::qWaitForWindowActive(Form));
             use();
         });
     }
