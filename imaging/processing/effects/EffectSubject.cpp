@@ -84,8 +84,6 @@ void TIEEffectSubject::PutResult(const TIEImageEffect& effect, TIEBitmap& result
 {
     if (KeepsToSelection(effect)) {
         result.CopyRectTo(image, 0, 0, fSelection.x(), fSelection.y(), result.Width(), result.Height());
-        if (!result.Change.Move)
-            image.Change.Move.reset();
     } else {
         IECheckMemory(result.SetPixelFormat(image.PixelFormat()));
         image.SwitchTo(result);

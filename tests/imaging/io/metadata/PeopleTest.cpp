@@ -13,6 +13,7 @@
 #include "imaging/io/tiff/TagsHandler.h"
 #include "imaging/layers/LayerMerging.h"
 #include "imaging/processing/artistic/Pixelize.h"
+#include "imaging/processing/effects/EffectSubject.h"
 #include "imaging/processing/engine/Proc.h"
 #include "imaging/processing/filters/GaussianBlur.h"
 #include "imaging/processing/filters/Sharpen.h"
@@ -209,6 +210,14 @@ TEST_F(People, AFaceThatNobodyCanRecogniseHasNoName)
         { "all but a beard",
             [this] {
                 IEGaussianBlurArea(Picture, { Ann.x1, Ann.y1, Ann.x2, Ann.y1 + 50 }, Side / 8.0);
+            } },
+        { "swirl in a selection",
+            [this] {
+                const TIEEffectSubject subject(Picture, { Ann.x1, Ann.y1, Side, Side }, nullptr);
+                TIEImageEffect swirl(peOtherEffects);
+                swirl.OtherEffect_Method = ieomSwirl;
+                swirl.Swirl_Twists = 3;
+                subject.PutResult(swirl, *subject.Result(swirl), Picture);
             } },
         { "blur, then smaller",
             [this] {
