@@ -163,7 +163,7 @@ void TIEMask::DrawRectangle(const QRect& rectangle, int value)
         for (x += bytes * step; x <= part.right(); ++x)
             SetPixel(x, y, value);
     }
-    if (!value)
+    if (!value || part.size() == QSize(fWidth, fHeight))
         SyncRect();
 }
 

@@ -313,7 +313,8 @@ bool TZidarUdProc::ChangeImage(
     const QSize sizeBefore = PictureSize(*fIEBitmap);
     TIEPictureChange partChanged = changeBefore;
     const QRect whole({}, sizeBefore), changedArea = Selected() ? SelectedRect() : whole;
-    if (changedArea != whole || operation.Places == iepCover)
+    const bool leavesHoles = fZidarUdView && Selected() && !fZidarUdView->SelectionMask().Full();
+    if (changedArea != whole || leavesHoles || operation.Places == iepCover)
         partChanged.ChangedPart(changedArea);
     TIEUndoObject before;
     if (AutoUndo && UndoLimit > 0 && operation != ieopNoUndo) {

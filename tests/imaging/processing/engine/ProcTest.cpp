@@ -64,6 +64,15 @@ TEST(Proc, KnowsWhichPartWasChangedOtherwise)
     EXPECT_EQ(parts(), QRectF(30, 5, 10, 10)); // before it was mirrored
     view.Proc().Undo();
     EXPECT_TRUE(parts().isEmpty());
+    view.Select(0, 0, 39, 29);
+    view.Proc().Negative();
+    EXPECT_TRUE(parts().isEmpty());
+    view.SelectEllipse(10, 5, 29, 24);
+    TIEMask others = view.SelectionMask();
+    others.Negative();
+    view.SetSelectionMask(others);
+    view.Proc().Negative();
+    EXPECT_EQ(parts(), QRectF(0, 0, 40, 30));
 }
 
 TEST(Proc, UndoOfSeveralStepsMovesTheStatesToRedo)
