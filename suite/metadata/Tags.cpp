@@ -1,5 +1,6 @@
 #include "suite/metadata/Tags.h"
 
+#include "platform/TrimmedBlanks.h"
 #include "suite/metadata/Fields.h"
 #include "suite/metadata/ImageRecord.h"
 #include "suite/settings/SizeTexts.h"
@@ -101,8 +102,10 @@ TTag Guarded(TTag tag)
 {
     tag.Value = [plain = tag.Value](TTagSource& source) {
         TValue value = plain(source);
-        if (value)
-            std::replace_if(value->begin(), value->end(), IsForbiddenInNames, '_');
+        if (!value)
+            return value;
+        value = TrimmedBlanks(*value).toString(); // cameras fill what nobody has told them
+        std::replace_if(value->begin(), value->end(), IsForbiddenInNames, '_');
         return value;
     };
     return tag;

@@ -71,7 +71,7 @@ TEST(MetadataTags, OverlaysShowAndNamesGuard)
     const auto record = std::make_shared<TImageRecord>("/none/2024/a.jpg.b.jpg");
     TIOParams& p = record->Params();
     p.EXIF_Model = "A/B";
-    p.EXIF_XPComment = "<XP Comment>";
+    p.EXIF_XPComment = " <XP Comment> ";
     p.EXIF_ExposureTime = 0.3;
     p.EXIF_GPSVersionID = "2.2.0.0";
     p.EXIF_GPSLatitudeDegrees = 48;
@@ -82,7 +82,7 @@ TEST(MetadataTags, OverlaysShowAndNamesGuard)
                          "<GPS Latitude,Longitude>,<Position>";
     const TTagSource source { record->Path(), "3 / 12", record };
     EXPECT_EQ(ExpandTags(mask, OverlayTags(), source).toStdString(),
-        "2024,a.jpg.b,,A/B,<XP Comment>,3/10 sec,<Megapixels>,<city>,48 0N,2 0E,3 / 12");
+        "2024,a.jpg.b,,A/B, <XP Comment> ,3/10 sec,<Megapixels>,<city>,48 0N,2 0E,3 / 12");
     EXPECT_EQ(ExpandTags(mask, RenameTags(), source).toStdString(),
         "2024,a.jpg.b,,A_B,_XP Comment_,3_10 sec,<Megapixels>,<city>,48 0N,2 0E,<Position>");
     EXPECT_EQ(RenameTags().size(), 70u);
