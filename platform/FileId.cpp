@@ -66,17 +66,28 @@ TKnownVolumes& KnownVolumes()
     return *volumes;
 }
 
+// As cards keep it: the system remembers it more exactly until it forgets.
+qint64 CardTime(qint64 nanoseconds)
+{
+    return nanoseconds - nanoseconds % 10'000'000;
+}
+
+// In place of one that doesn't last.
+quint64 NumberFrom(quint64 size, qint64 time)
+{
+    return qHashMulti(0, size, CardTime(time));
+}
+
 TFileId IdFrom(const struct statx& facts, bool numberLasts)
 {
-    constexpr qint64 CardTime = 10'000'000; // nanoseconds; the system remembers it more exactly until it forgets
     const auto timeOf = [numberLasts](const struct statx_timestamp& time) {
         const qint64 exact = time.tv_sec * 1'000'000'000 + time.tv_nsec;
-        return numberLasts ? exact : exact - exact % CardTime;
+        return numberLasts ? exact : CardTime(exact);
     };
     TFileId id { VolumeOf(facts), facts.stx_ino, facts.stx_mask & STATX_BTIME ? timeOf(facts.stx_btime) : 0,
         S_ISDIR(facts.stx_mode), S_ISLNK(facts.stx_mode), numberLasts };
     if (!numberLasts && !id.IsFolder)
-        id.Number = qHashMulti(0, quint64(facts.stx_size), timeOf(facts.stx_mtime));
+        id.Number = NumberFrom(facts.stx_size, timeOf(facts.stx_mtime));
     return id;
 }
 
@@ -203,8 +214,10 @@ TFile IEFileAt(const QString& path)
 
 bool TFileStamp::IsOf(const TFileId& file) const
 {
-    return Size < 0 || !file.Exists() || file.IsLink || !file.NumberLasts
-        || (Device == file.Volume && File == file.Number);
+    if (Size < 0 || !file.Exists() || file.IsLink)
+        return true;
+    return file.NumberLasts ? Device == file.Volume && File == file.Number
+                            : file.Number == NumberFrom(quint64(Size), Time);
 }
 
 // A network drive is asked anew: what it told before it was opened may be outdated.

@@ -121,7 +121,9 @@ QString TPreview::NoteInsteadOfPicture() const
         return tr("Open the folder to see what is in it.");
     if (fPanes.IsVideoSelected())
         return tr("This is a video.");
-    return fPanes.IsImageSelected() ? QString() : tr("There is no preview of this kind of file.");
+    if (!fPanes.IsImageSelected())
+        return tr("There is no preview of this kind of file.");
+    return list.Files()->IsUpToDate(list.SelectedRow()) ? QString() : tr("Reading the folder...");
 }
 
 void TPreview::Load(const QString& path)

@@ -95,6 +95,13 @@ QStringList TBigPicture::SelectedPaths() const
     return fList && !fShown.isEmpty() ? QStringList(fShown) : QStringList();
 }
 
+// The one that is seen, whatever has its name by now.
+QList<TFile> TBigPicture::SelectedFiles() const
+{
+    return !fShown.isEmpty() && fPicture->Path() == fShown ? QList { fPicture->File() }
+                                                           : TSelectedFiles::SelectedFiles();
+}
+
 void TBigPicture::FilesChanged(const QStringList&)
 {
     fPicture->FollowFile();
@@ -258,7 +265,7 @@ void TBigPicture::Step(int direction)
 void TBigPicture::FollowList()
 {
     const int index = fList->Selected();
-    if (index < 0 && IndexOf(fShown, *fList) >= 0) {
+    if (index < 0 && (fShown.isEmpty() || IndexOf(fShown, *fList) >= 0)) {
         fShown.clear();
         fPicture->ShowNothing(tr("Another file has replaced this picture."));
         ShowFileStatus();
@@ -267,7 +274,7 @@ void TBigPicture::FollowList()
     const QString path = index < 0 ? fShown : fList->PathAt(index);
     if (path == fShown)
         return;
-    if (fToSelect == fShown)
+    if (fToSelect == fShown || fShown.isEmpty())
         fToSelect = path;
     ShowItem(index, 1);
 }
@@ -275,8 +282,11 @@ void TBigPicture::FollowList()
 void TBigPicture::ShowItem(int index, int direction)
 {
     fAdded.clear();
-    fShown = fList->PathAt(index);
-    if (IsKnownImageFormat(fShown))
+    const bool isUpToDate = fList->IsUpToDate(index);
+    fShown = isUpToDate ? fList->PathAt(index) : QString();
+    if (!isUpToDate)
+        fPicture->ShowNothing(tr("Reading the folder..."));
+    else if (IsKnownImageFormat(fShown))
         fPicture->Load(WishFor(fShown));
     else
         fPicture->ShowNothing(IsVideoSelected() ? tr("This is a video.") : tr("This kind of file can't be shown."));

@@ -31,6 +31,7 @@ public:
     TCommands& Commands() { return fCommands; }
 
     QStringList SelectedPaths() const override; // the one shown
+    QList<TFile> SelectedFiles() const override;
     void FilesChanged(const QStringList& paths) override;
 
     // ---- Commands. While the window isn't shown, those of the mode say how it will open.

@@ -14,6 +14,7 @@ public:
     virtual int Count() const = 0;
     virtual QString PathAt(int index) const = 0;
     virtual bool IsFolder(int index) const = 0;
+    virtual bool IsUpToDate(int /*index*/) { return true; } // false: OnChange follows, and then it can be shown
     virtual bool IsFavorites() const { return false; } // they lie in any folders, and are only looked at
 
     virtual int Selected() const = 0; // the first selected item; -1: none

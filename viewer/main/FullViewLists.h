@@ -19,6 +19,7 @@ public:
     int Count() const override { return fList.Count(); }
     QString PathAt(int index) const override { return fList.PathAt(index); }
     bool IsFolder(int index) const override { return fList.Files()->Entry(index).IsFolder; }
+    bool IsUpToDate(int index) override { return fList.Files()->IsUpToDate(index); }
     int Selected() const override { return fList.SelectedRow(); }
     int Next(int direction) const override { return fList.Next(direction); }
     void Select(int index) override { fList.SelectRow(index); }

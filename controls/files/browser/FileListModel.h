@@ -44,6 +44,9 @@ public:
     const TFileEntry& Entry(int row) const { return *fEntries[size_t(row)]; }
     QString Path(int row) const { return Entry(row).Path(); }
     int RowOf(const QString& path) const; // -1 when it isn't listed
+    void LookSoon() { fContent.LookSoon(); } // another file has a name that is listed
+    // Whoever shows a file asks first, or waits for EnumFinished: what is seen is what commands take.
+    bool IsUpToDate(int row) { return fContent.IsUpToDate(Entry(row).File()); }
     // Of all files that lie directly in the folder; -1 when these aren't read.
     qint64 FilesSize() const { return fContent.FilesSize(); }
     int ObjectCount() const

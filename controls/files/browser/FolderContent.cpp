@@ -1,6 +1,7 @@
 #include "controls/files/browser/FolderContent.h"
 
 #include "controls/commands/MovedFiles.h"
+#include "controls/files/disk/Volumes.h"
 
 #include <QDeadlineTimer>
 #include <QFileInfo>
@@ -169,6 +170,24 @@ void TFolderContent::LookForOthers()
         fReadAllSoon.start();
 }
 
+void TFolderContent::LookSoon()
+{
+    if (fWatch.HearsOthers())
+        return;
+    fIsDoubtful = true;
+    fReadAllSoon.start();
+}
+
+bool TFolderContent::IsUpToDate(const TFile& file)
+{
+    if (fWatch.HearsOthers() || !file.Id.Exists() || !VolumeAnswers(file.Path) || file.IsThere())
+        return true;
+    fIsDoubtful = true;
+    if (!fRereading)
+        Refresh();
+    return false;
+}
+
 void TFolderContent::CatchUp()
 {
     constexpr int Patience = 300, PatienceWithOthers = 150; // milliseconds; these may go on for ever
@@ -199,6 +218,7 @@ void TFolderContent::Reread(const QByteArrayList& names)
     TFolderRequest request = Request;
     request.InBatches = false;
     request.Names = names;
+    request.OpensAll = std::exchange(fIsDoubtful, false);
     request.Known = fListing.Known(names);
     fReader.Start(request);
 }

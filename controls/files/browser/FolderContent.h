@@ -36,7 +36,10 @@ public:
     void Recheck(const TFileEntries& files); // that may have gone or come back: of very many files only these
     void Change(); // the same at once, in place of the reading under way
     void FollowTo(const QString& folder); // the same one under its new name: what is known stays
+    void LookSoon(); // another file has a name that is listed
     void CatchUp(); // with what the system has told up to now
+    // Before a file is shown. False on a network drive where another one has its name by now: the folder is read again.
+    bool IsUpToDate(const TFile& file);
     bool Finish(int milliseconds) { return fReader.Finish(milliseconds); } // waits for the rest
     void Stop() { fReader.Stop(); }
     void WatchAlso(const QString& folder) { fWatch.WatchAlso(folder); } // an open one in it
@@ -64,6 +67,7 @@ private:
     TFolderState fState = fsReady;
     bool fRereading = false;
     bool fReadAgain = false;
+    bool fIsDoubtful = false; // other files have the names that are listed
     QElapsedTimer fRead; // since then
     qint64 fFilesSize = 0;
     int fObjectCount = 0;

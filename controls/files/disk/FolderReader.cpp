@@ -96,6 +96,8 @@ private:
         TFileEntry entry;
         entry.Name = QFile::decodeName(name);
         entry.IsHidden = entry.Name.startsWith(QLatin1Char('.'));
+        if (fRequest.OpensAll && !IEIdOfFile(folder, name).Exists())
+            return;
         struct statx facts = {};
         const unsigned wanted = IEFactsOfId | STATX_SIZE | STATX_NLINK | STATX_MTIME | STATX_CTIME | STATX_BTIME;
         if (statx(folder, name, AT_STATX_DONT_SYNC | AT_SYMLINK_NOFOLLOW, wanted, &facts) == 0)

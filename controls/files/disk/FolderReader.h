@@ -24,6 +24,7 @@ struct TFolderRequest
     bool Hidden = false;
     TFileOrder Order;
     bool AskSubfolders = false; // find out which folders have folders in them
+    bool OpensAll = false; // only then some network drives tell what others have made of a file
     bool InBatches = true; // false: everything in one delivery
 };
 

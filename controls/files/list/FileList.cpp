@@ -79,6 +79,10 @@ TFileList::TFileList(TViewStyle style, QWidget* parent)
         [this](const QString& path, qint64 modified, const std::shared_ptr<const TPictureFacts>& facts) {
             fFiles->SetFacts(path, modified, facts);
         });
+    connect(&fThumbnails, &TThumbnailMaker::Outdated, this, [this] {
+        if (fFiles)
+            fFiles->LookSoon();
+    });
     connect(&fThumbnails, &TThumbnailMaker::Finished, this, [this] {
         if (OrderNeedsFacts()) // of the next files
             AskSoon();

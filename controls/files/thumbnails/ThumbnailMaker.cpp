@@ -40,7 +40,7 @@ QImage FitToBox(const QImage& image, QSize box, bool stretch)
 
 bool IsMeant(const TThumbnailMaker::TWish& wish, const TFileId& now)
 {
-    return wish.Number == 0 || now.Number == wish.Number || (now.Exists() && !now.NumberLasts);
+    return wish.Number == 0 || now.Number == wish.Number;
 }
 
 } // namespace
@@ -64,6 +64,7 @@ struct TThumbnailMaker::TWork
     std::mutex Lock;
     std::condition_variable Changed;
     bool Ending = false;
+    std::atomic<bool> IsOutdated = false; // another file has the name of one that was asked for
     TThumbnailSource Source = ReadThumbnail;
     TThumbnailCache Cache;
     TThumbsManager Manager;
@@ -104,8 +105,8 @@ struct TThumbnailMaker::TWork
                 thumbnail = Read(source, request, job.Aborting);
                 const TFileId now = IEIdOfFile(job.Wish.Path);
                 isRead = thumbnail.File.IsOf(now);
-                if (!IsMeant(job.Wish, now)) // the list is going to hear of it, and asks again
-                    job.Aborting = true;
+                if (!IsMeant(job.Wish, now)) // the list reads its folder again, and asks again
+                    job.Aborting = IsOutdated = true;
             }
             if (!isRead)
                 job.Aborting = true;
@@ -243,6 +244,8 @@ void TThumbnailMaker::Collect()
         }
         Q_EMIT Made(result.Wish.Path, result.Wish.Modified, facts);
     }
+    if (fWork->IsOutdated.exchange(false))
+        Q_EMIT Outdated();
     if (Idle())
         Q_EMIT Finished();
 }

@@ -65,6 +65,7 @@ public:
 
 Q_SIGNALS:
     void Made(const QString& path, qint64 modified, std::shared_ptr<const TPictureFacts> facts);
+    void Outdated(); // another file has the name of one that was asked for
     void Finished(); // every wish is fulfilled
 
 private:

@@ -21,12 +21,14 @@ struct TestList : TFullViewList
     int Count() const override { return int(Items.size()); }
     QString PathAt(int index) const override { return Items[size_t(index)].Path; }
     bool IsFolder(int index) const override { return Items[size_t(index)].Folder; }
+    bool IsUpToDate(int /*index*/) override { return !IsOutdated; }
     int Selected() const override { return Selection; }
     void Select(int index) override { Selection = index; }
     void Returned(int index) override { ReturnedTo.push_back(index); }
 
     std::vector<TItem> Items;
     int Selection = 0;
+    bool IsOutdated = false;
     std::vector<int> ReturnedTo;
 };
 
@@ -137,6 +139,27 @@ TEST_F(BigPicture, NoCommandMeetsAFileThatHasReplacedThePicture)
     fList.OnChange();
     EXPECT_EQ(fWindow.SelectedPaths(), QStringList());
     EXPECT_EQ(Shown(), 0);
+}
+
+TEST_F(BigPicture, CommandsTakeThePictureThatIsSeen)
+{
+    const QString first = AddPicture("a.jpg", 101, 50), second = AddPicture("b.jpg", 102, 50);
+    Open(0);
+    ASSERT_TRUE(QFile::rename(second, first + '~') && QFile::remove(first) && QFile::rename(first + '~', first));
+    const QList<TFile> seen = fWindow.SelectedFiles();
+    ASSERT_EQ(seen.size(), 1);
+    EXPECT_FALSE(seen[0].IsThere()); // though another one has its name
+
+    fList.IsOutdated = true;
+    fWindow.Commands().Run("NextImage1");
+    EXPECT_EQ(Shown(), 0);
+    EXPECT_TRUE(fWindow.SelectedFiles().isEmpty());
+    fList.IsOutdated = false;
+    fList.Items = { { first } };
+    fList.Selection = 0;
+    fList.OnChange();
+    EXPECT_EQ(Shown(), 102);
+    EXPECT_TRUE(fWindow.SelectedFiles().value(0).IsThere());
 }
 
 TEST_F(BigPicture, APictureCanBeRatedWhileItIsStillRead)

@@ -141,9 +141,11 @@ TEST(ThumbnailMaker, AnotherFileIsNeverReadForTheOneThatIsMeant)
     TThumbnailMaker maker;
     maker.SetManager({ .StorageRepositoryFolder = cache.Path() });
     maker.SetBox({ 100, 100 });
+    int outdated = 0;
+    QObject::connect(&maker, &TThumbnailMaker::Outdated, &maker, [&outdated] { ++outdated; });
     for (const quint64 wanted : { number + 1, number }) {
         maker.SetWishes({ { path, 1, 1, wanted, 1, false, wanted } });
-        ASSERT_TRUE(WaitFor([&] { return maker.Idle(); }));
+        ASSERT_TRUE(WaitFor([&] { return maker.Idle() && outdated == 1; }));
         EXPECT_EQ(maker.Find({ path, 1, 1, wanted }) != nullptr, wanted == number);
         EXPECT_EQ(StoredFiles(cache).size(), wanted == number);
     }
