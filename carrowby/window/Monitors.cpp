@@ -24,7 +24,8 @@ int MonitorCount()
 
 int MonitorOf(const QWidget& window)
 {
-    QScreen* nearest = QGuiApplication::screenAt(window.frameGeometry().center());
+    QScreen* const nearest =
+        PlacesWindows() ? QGuiApplication::screenAt(window.frameGeometry().center()) : window.screen();
     return int(QGuiApplication::screens().indexOf(nearest ? nearest : window.screen()));
 }
 

@@ -70,6 +70,12 @@ TNormalPlace* PlaceOf(const QWidget& window)
     return nullptr;
 }
 
+void WhenStateChanged(QWidget& window, const std::function<void()>& then)
+{
+    QObject::connect(window.windowHandle(), &QWindow::windowStateChanged, &window, then,
+        Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
+}
+
 } // namespace
 
 bool PlacesWindows()
@@ -80,28 +86,24 @@ bool PlacesWindows()
 void ShowFullScreenOn(QScreen& monitor, QWidget& window)
 {
     const auto show = [&window, to = QPointer(&monitor)] {
+        QScreen* const before = window.screen();
         if (to)
             window.setScreen(to);
         window.showFullScreen();
+        window.setScreen(before); // until it is there: then Qt paints it anew, as sharp as that monitor
     };
     if (!window.isFullScreen())
         return show();
     window.setWindowState(Qt::WindowNoState); // Wayland asks only a window that becomes full screen where
-    QObject::connect(window.windowHandle(), &QWindow::windowStateChanged, &window, show,
-        Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
+    WhenStateChanged(window, show);
 }
 
 void LeaveFullScreen(QWidget& window, Qt::WindowStates state)
 {
-    const bool isVisible = window.isVisible();
-    if (!PlacesWindows() && QGuiApplication::screens().size() > 1) {
-        const QSize normal = window.normalGeometry().size();
-        window.hide(); // else some desktops give it the size of one monitor on another
-        window.setWindowState(Qt::WindowNoState);
-        window.resize(normal);
-    }
-    window.setWindowState(state);
-    window.setVisible(isVisible);
+    if (PlacesWindows() || state == Qt::WindowNoState)
+        return window.setWindowState(state);
+    window.setWindowState(Qt::WindowNoState); // else some desktops give it the size of one monitor on another
+    WhenStateChanged(window, [&window, state] { window.setWindowState(state); });
 }
 
 QRect NormalPlace(const QWidget& window)
