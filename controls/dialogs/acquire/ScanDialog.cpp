@@ -139,7 +139,6 @@ QLayout* TScanDialog::MakeButtons()
     fScan = buttons->addButton(tr("&Scan"), QDialogButtonBox::AcceptRole);
     fScan->setObjectName("Scan");
     fScan->setIcon(QIcon::fromTheme("scanner"));
-    fScan->setDefault(true);
     buttons->button(QDialogButtonBox::Cancel)->setAutoDefault(false); // it gets the focus while all else is disabled
     connect(fPreview, &QPushButton::clicked, this, &TScanDialog::Preview);
     auto* row = new QHBoxLayout;

@@ -30,7 +30,6 @@ TSourceDialog::TSourceDialog(QWidget* window, const TIEAcquireSource& present)
     fAgain = buttons->addButton(tr("Search &Again"), QDialogButtonBox::ResetRole);
     QPushButton* ok = buttons->button(QDialogButtonBox::Ok);
     ok->setEnabled(false);
-    ok->setDefault(true);
     connect(fList, &QListWidget::currentRowChanged, ok, [ok](int row) { ok->setEnabled(row >= 0); });
     connect(fList, &QListWidget::itemDoubleClicked, this, &QDialog::accept);
     connect(fAgain, &QPushButton::clicked, this, [this] { Search(Source()); });

@@ -10,6 +10,7 @@
 
 #include <QListWidget>
 #include <QPushButton>
+#include <QTest>
 
 #include <csignal>
 
@@ -120,7 +121,7 @@ TEST_F(Acquisition, AFeedersPagesComeBeforeTheSelectedFrame)
 
     WhenShown("SourceDialog", [](QDialog& dialog) {
         ASSERT_TRUE(WaitFor([&] { return dialog.findChild<QListWidget*>()->count() >= 2; }));
-        dialog.accept();
+        QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
     });
     WhenShown("ScanDialog", [](QDialog& dialog) {
         const auto isReady = [&] { return Control<QPushButton>(dialog, "Scan").isEnabled(); };
