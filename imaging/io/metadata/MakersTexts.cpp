@@ -69,13 +69,6 @@ struct TFaceList
         return { number(0) - number(2) / 2, number(1) - number(3) / 2, number(2), number(3) };
     }
 
-    static void SetPlace(QByteArray& face, const QRectF& place, QSize size)
-    {
-        const double numbers[] = { place.center().x(), place.center().y(), place.width(), place.height() };
-        for (int i = 0; i < 4; ++i)
-            qToLittleEndian(uint16_t(qRound(numbers[i] * Width / size.width())), face.data() + Place + 2 * i);
-    }
-
     QByteArray Data;
     QByteArrayList Faces;
 };
@@ -90,21 +83,14 @@ std::vector<QRectF> IEMakersFaces(const TIOParams& params, QSize size)
     return places;
 }
 
-void IEMoveMakersFaces(TIOParams& params, QSize before, QSize after, const TIEFaceMove& now)
+void IEForgetMakersFaces(TIOParams& params, QSize size, const std::function<bool(const QRectF& face)>& goes)
 {
-    const TFaceList old(params);
-    if (old.Faces.isEmpty())
+    TFaceList list(params);
+    if (list.Faces.removeIf([&](const QByteArray& face) { return goes(TFaceList::PlaceOf(face, size)); }) == 0)
         return;
-    QByteArray data = old.Data.first(TFaceList::First);
-    uint16_t count = 0;
-    for (QByteArray face : old.Faces)
-        if (const std::optional<QRectF> place = now(TFaceList::PlaceOf(face, before))) {
-            TFaceList::SetPlace(face, *place, after);
-            data += face;
-            ++count;
-        }
-    qToLittleEndian(count, data.data());
-    data.resize(old.Data.size(), '\0');
+    QByteArray data = list.Data.first(TFaceList::First) + list.Faces.join();
+    qToLittleEndian(uint16_t(list.Faces.size()), data.data());
+    data.resize(list.Data.size(), '\0');
     SetValue(params, PanasonicFaces, data);
 }
 

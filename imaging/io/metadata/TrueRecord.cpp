@@ -137,8 +137,7 @@ bool IsUnknown(const TIEExifEntry& entry)
 void MendExifBlock(const TSubject& subject)
 {
     IEDropPreviews(subject.Record);
-    if (!IEFollowMakersFaces(subject.Record, subject.Change, subject.Size, subject.Picture)
-        || !subject.Change.ShowsAll())
+    if (!IEKeepMakersFaces(subject.Record, subject.Change, subject.Size, subject.Picture) || !subject.Change.ShowsAll())
         IEForgetMakersPeople(subject.Record);
     if (subject.Change.Pixels)
         std::erase_if(subject.Record.EXIF_Entries, IsUnknown);

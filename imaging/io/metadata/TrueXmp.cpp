@@ -272,13 +272,13 @@ void IERememberFaces(TIOParams& params, const TIEBitmap& picture)
     TTruth(packet, picture.Change, size, remember, people).MendRegions();
 }
 
-bool IEFollowMakersFaces(TIOParams& record, const TIEPictureChange& change, QSize size, const TIEBitmap& picture)
+bool IEKeepMakersFaces(TIOParams& record, const TIEPictureChange& change, QSize size, const TIEBitmap& picture)
 {
     bool areAllThere = true;
-    IEMoveMakersFaces(record, SizeBefore(change, size), size, [&](const QRectF& face) {
-        const auto now = IsHidden(face, record, change, size, picture) ? std::nullopt : change.Now(face);
-        areAllThere &= now.has_value();
-        return now;
+    IEForgetMakersFaces(record, SizeBefore(change, size), [&](const QRectF& face) {
+        const bool isHidden = IsHidden(face, record, change, size, picture);
+        areAllThere &= !isHidden;
+        return isHidden || !change.KeepsPlaces();
     });
     return areAllThere;
 }

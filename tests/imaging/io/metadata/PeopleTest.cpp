@@ -129,7 +129,7 @@ TEST_F(People, RegionsOfOtherProgramsLoseTheNameToo)
 }
 
 // Ann has a place, Cid doesn't.
-TEST_F(People, WhomTheCameraKnewIsNamedWhileInThePicture)
+TEST_F(People, TheCamerasOwnListOfFacesStaysWhileNothingHasMoved)
 {
     QByteArray faces(148, '\0');
     faces.replace(4, 3, "Ann");
@@ -148,12 +148,10 @@ TEST_F(People, WhomTheCameraKnewIsNamedWhileInThePicture)
     };
 
     Picture.Change.Moved({ -1, 0, 0, 1, 400, 0 }, { 400, 200 }, { 400, 200 });
-    EXPECT_EQ(named(), "AnnCid");
-    EXPECT_EQ(IEMakersFaces(*IETrueRecord(Record, Picture), { 400, 200 }),
-        std::vector({ QRectF(400 - Ann.x2, Ann.y1, Side, Side) }));
+    EXPECT_EQ(named(), "Cid");
     Picture.Change = {};
     Picture.Change.Moved({}, { 400, 200 }, { 200, 200 });
-    EXPECT_EQ(named(), "Ann");
+    EXPECT_EQ(named(), "");
     TIOParams undone; // after others have written into the saved file
     const std::unique_ptr<TIOParams> saved = IETrueRecord(Record, Picture);
     undone.Assign(*saved);
