@@ -45,7 +45,6 @@ TCaptureOverlay::TCaptureOverlay(TDesktop& desktop, QScreen& monitor)
     , Frozen(desktop.Grab(Monitor))
     , fPointer(desktop.Pointer() - Monitor.topLeft())
     , fDesktop(desktop)
-    , fScale(Frozen.isNull() ? 1 : double(Frozen.width()) / monitor.geometry().width())
     , fInfo(MakeNote(this))
     , fHint(MakeNote(this))
 {
@@ -81,9 +80,15 @@ bool TCaptureOverlay::Execute()
 
 // ---- Painting
 
+// Pixels for each point. GNOME may tell another size of the monitor than that of a window that fills it.
+double TCaptureOverlay::Scale() const
+{
+    return Frozen.isNull() ? 1 : double(Frozen.width()) / width();
+}
+
 void TCaptureOverlay::UpdateOutline()
 {
-    const QRect box = QTransform::fromScale(1 / fScale, 1 / fScale).mapRect(fOutline.boundingRect());
+    const QRect box = QTransform::fromScale(1 / Scale(), 1 / Scale()).mapRect(fOutline.boundingRect());
     update(box.adjusted(-2, -2, 2, 2));
 }
 
@@ -100,7 +105,7 @@ void TCaptureOverlay::ShowSize(int first, int second)
     constexpr int Gap = 16;
     fHint->setText(tr("%1 x %2 pixels").arg(first).arg(second));
     fHint->adjustSize();
-    const QPoint place = fPointer / fScale + QPoint(Gap, Gap);
+    const QPoint place = fPointer / Scale() + QPoint(Gap, Gap);
     fHint->move(std::min(place.x(), width() - fHint->width()), std::min(place.y(), height() - fHint->height()));
     fHint->setVisible(ShowHint);
 }
@@ -109,7 +114,7 @@ void TCaptureOverlay::paintEvent(QPaintEvent*)
 {
     QPainter painter(this);
     painter.setRenderHint(QPainter::SmoothPixmapTransform); // for monitors that show fewer pixels
-    painter.scale(1 / fScale, 1 / fScale);
+    painter.scale(1 / Scale(), 1 / Scale());
     painter.drawImage(0, 0, Frozen);
     painter.setPen(QPen(fDark, 0));
     painter.drawPolyline(fOutline);
@@ -124,7 +129,7 @@ void TCaptureOverlay::paintEvent(QPaintEvent*)
 
 QPoint TCaptureOverlay::PixelAt(const QMouseEvent& event) const
 {
-    const QPoint place = (event.position() * fScale).toPoint();
+    const QPoint place = (event.position() * Scale()).toPoint();
     return { std::clamp(place.x(), 0, Frozen.width()), std::clamp(place.y(), 0, Frozen.height()) };
 }
 

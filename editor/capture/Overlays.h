@@ -40,11 +40,11 @@ protected:
     QPoint fPointer;
 
 private:
+    double Scale() const;
     QPoint PixelAt(const QMouseEvent& event) const;
     void UpdateOutline();
 
     TDesktop& fDesktop;
-    const double fScale;
     QLabel *fInfo, *fHint;
     QPolygon fOutline;
     QColor fDark;

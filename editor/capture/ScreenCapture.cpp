@@ -2,6 +2,7 @@
 
 #include "editor/capture/Overlays.h"
 #include "editor/capture/SelectionDimensions.h"
+#include "suite/settings/FormStorage.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -71,6 +72,8 @@ QScreen& TScreenCapture::Monitor()
     const QList<QScreen*> screens = QGuiApplication::screens();
     if (MonitorNum >= 0 && MonitorNum < screens.size())
         return *screens[MonitorNum];
+    if (!PlacesWindows() && fAskedFrom) // there nobody knows on which monitor the pointer is
+        return *fAskedFrom;
     return **std::ranges::min_element(screens, {}, [pointer = Desktop().Pointer()](const QScreen* screen) {
         const QRect area = PixelsOf(*screen);
         const QPoint nearest(
@@ -84,6 +87,8 @@ TScreenCapture::TResult TScreenCapture::Capture(const std::function<TResult()>& 
     if (announce && OnBeforeCapture)
         OnBeforeCapture();
     const QScopedValueRollback running(fIsRunning, true);
+    if (const QWidget* const window = QApplication::activeWindow())
+        fAskedFrom = window->screen();
     const THiddenWindows hidden(Minimize);
     Pause(hidden.IsEmpty() ? Delay : std::max(Delay, TimeToVanish));
     const TResult result = grab();

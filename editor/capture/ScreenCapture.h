@@ -4,6 +4,8 @@
 
 #include "editor/capture/ScrollingCapture.h"
 
+#include <QPointer>
+
 #include <functional>
 
 class QWidget;
@@ -22,7 +24,7 @@ public:
     bool ShowHint = true;
     bool ShowCursor = false;
     bool ShowInfoDialog = false;
-    int MonitorNum = -1; // none of the monitors: that with the pointer
+    int MonitorNum = -1; // none of the monitors: that with the pointer, or on Wayland with the window in use
     std::function<void()> OnBeforeCapture, OnAfterCapture;
     static bool IsRunning() { return fIsRunning; } // no window may come into the picture
     static QString Version() { return QStringLiteral("6.0"); }
@@ -76,4 +78,5 @@ private:
     static inline bool fIsRunning = false;
     std::unique_ptr<TDesktop> fDesktop;
     QImage fBitmap;
+    QPointer<QScreen> fAskedFrom; // the monitor with the window that was in use
 };

@@ -84,6 +84,13 @@ TEST_F(ScreenCapture, OverlaysCutWhatTheUserShows)
     });
     EXPECT_TRUE(Shows(Capture.CaptureSelection(), { 11, 20, 80, 50 }));
     User([](QWidget* overlay) {
+        overlay->resize(overlay->size() / 2); // as where a desktop tells wrongly how large the monitor is
+        QTest::mousePress(overlay, Qt::LeftButton, {}, { 45, 35 });
+        QTest::mouseMove(overlay, { 5, 10 });
+        QTest::mouseRelease(overlay, Qt::LeftButton, {}, { 5, 10 });
+    });
+    EXPECT_TRUE(Shows(Capture.CaptureSelection(), { 10, 20, 80, 50 }));
+    User([](QWidget* overlay) {
         QTest::keyClick(overlay, Qt::Key_Up);
         QTest::keyClick(overlay, Qt::Key_Return);
     });
