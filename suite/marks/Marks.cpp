@@ -203,8 +203,13 @@ void AskToReplace(QWidget* window, const TMarking& marking, const TMarksDone& do
         lines += QFileInfo(file.Path).fileName() + ": \"" + OneLine(text) + '"';
         files += file;
     }
+    const auto followed = std::make_shared<TFollowedFiles>(files); // the person may rename them before the answer
     const auto replace = [=, stays = QPointer(window), mark = marking.Mark] {
-        MarkFiles(stays, files, mark, done, true);
+        QList<TFile> chosen = followed->Files();
+        for (qsizetype i = 0; i < chosen.size(); ++i)
+            if (chosen[i].Path.isEmpty())
+                chosen[i] = files[i]; // so that it is named
+        MarkFiles(stays, chosen, mark, done, true);
     };
     if (!files.isEmpty())
         AskInBar(window, Title(), QObject::tr("Should the color label replace the comments of these photos?"), lines,
