@@ -9,6 +9,7 @@
 
 #include <QApplication>
 #include <QMenuBar>
+#include <QScreen>
 #include <QTabWidget>
 #include <QToolBar>
 #include <QVBoxLayout>
@@ -82,7 +83,7 @@ void TBrowsingPanes::MakeLayout()
     lists->addWidget(fTree);
     lists->addWidget(fDetails);
     lists->setStretchFactor(1, 1); // else the files move under the mouse when the window makes room for its lower edge
-    lists->setSizes({ 230, 400 });
+    lists->setSizes({ screen()->availableSize().height() / 4, 400 });
     lists->setChildrenCollapsible(false);
     fLeft = MakePanel("Panel2", { fTreeBar, lists, fDetailsBar });
     fLeft->setMinimumWidth(LeastLeftWidth);
