@@ -70,6 +70,14 @@ public:
 
     void UpdateSoon(int milliseconds = 0) { fUpdate.start(milliseconds); }
 
+    QList<TWorkLine*> Lines() const // the newest last
+    {
+        QList<TWorkLine*> lines;
+        for (int i = 0; i < fLines->count(); ++i)
+            lines += static_cast<TWorkLine*>(fLines->itemAt(i)->widget());
+        return lines;
+    }
+
 protected:
     bool event(QEvent* event) override
     {
@@ -142,14 +150,6 @@ private:
         if (fMouse != before || QGuiApplication::mouseButtons() != Qt::NoButton || QApplication::activePopupWidget())
             fRest.setRemainingTime(Rest);
         return !fRest.hasExpired();
-    }
-
-    QList<TWorkLine*> Lines() const // the newest last
-    {
-        QList<TWorkLine*> lines;
-        for (int i = 0; i < fLines->count(); ++i)
-            lines += static_cast<TWorkLine*>(fLines->itemAt(i)->widget());
-        return lines;
     }
 
     // Who clicks at once means what was there before, also where a line has only moved.
@@ -343,7 +343,7 @@ void TWorkLine::MakeQuestion()
 
 void TWorkLine::LetAnswer()
 {
-    if (fQuestion)
+    if (fQuestion && isVisible())
         fControls->setEnabled(true);
     if (hasFocus())
         TakeKeys();
@@ -362,6 +362,21 @@ void TWorkLine::EndQuestion()
     else
         deleteLater();
     TWorkBar::Get().Change();
+}
+
+QMessageBox* TWorkLine::UnseenNews() const
+{
+    return fQuestion && !fProgress && !fControls->isEnabled() ? fBox.data() : nullptr;
+}
+
+void TellUnseenNews()
+{
+    QList<QPointer<QMessageBox>> unseen;
+    for (const TWorkLine* line : TWorkBar::Get().Lines())
+        unseen += line->UnseenNews();
+    for (const auto& box : unseen)
+        if (box)
+            WaitForAnswer(*box);
 }
 
 bool HasWorkBar()

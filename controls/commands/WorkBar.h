@@ -26,7 +26,8 @@ public:
     // For the bar
     bool HasSomethingToShow(bool isFullScreen) const; // there progress would only cover the picture
     void TakeKeys();
-    void LetAnswer(); // the person can have seen what it asks
+    void LetAnswer(); // if the person can have seen what it asks
+    QMessageBox* UnseenNews() const; // of work that has ended
 
 protected:
     void hideEvent(QHideEvent* event) override;
@@ -43,4 +44,5 @@ private:
     QAbstractButton* fFirst = nullptr; // of the question's buttons, for whoever comes by keyboard
 };
 
+void TellUnseenNews(); // with dialogs, before the window closes
 [[nodiscard]] bool HasWorkBar(); // some window is open that it can stand in

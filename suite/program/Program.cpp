@@ -2,6 +2,7 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
+#include "controls/commands/WorkBar.h"
 #include "controls/dialogs/AviCodecDialog.h"
 #include "controls/imageview/PictureLoader.h"
 #include "controls/widgets/ProgressWindow.h"
@@ -157,6 +158,8 @@ void TProgramForm::closeEvent(QCloseEvent* event)
     if (!event->isAccepted()) // what lies beneath must return first
         return MustWait();
     Q_EMIT Closing(fClosing = true);
+    if (!fSessionOver)
+        TellUnseenNews();
     event->setAccepted((fSessionOver && fMayEnd) || FormCloseQuery());
     if (!event->isAccepted())
         return Closing(fClosing = false);

@@ -9,6 +9,7 @@
 #include <QPushButton>
 #include <QShortcut>
 #include <QTest>
+#include <QTimer>
 #include <QVBoxLayout>
 
 namespace {
@@ -216,6 +217,30 @@ TEST_F(WorkBar, LaterFailuresJoinWhatStandsThere)
     EXPECT_TRUE(WaitFor([this] { return Lines(Window).isEmpty(); }));
     ShowWarning(&Window, "Rating", "It failed.", "/d");
     EXPECT_TRUE(WaitFor([this] { return Lines(Window) == QStringList("It failed./d"); }));
+}
+
+TEST_F(WorkBar, WhatNobodyHasSeenYetIsToldBeforeTheWindowCloses)
+{
+    QStringList told;
+    const auto close = [&] {
+        QTimer answer;
+        answer.callOnTimeout([&] {
+            if (auto* const box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget())) {
+                told += box->text();
+                box->accept();
+            }
+        });
+        answer.start(10);
+        TellUnseenNews();
+    };
+    ShowWarning(&Window, "Rating", "It failed.");
+    close();
+    EXPECT_EQ(told, QStringList("It failed."));
+    ShowWarning(&Window, "Copying", "That too.");
+    ASSERT_TRUE(CanClick(Window, "OK"));
+    close();
+    EXPECT_EQ(told.size(), 1);
+    ButtonIn<QPushButton>(Window, "OK")->click();
 }
 
 } // namespace

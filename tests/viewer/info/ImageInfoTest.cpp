@@ -193,6 +193,7 @@ TEST_F(ImageInfo, WhatIsTypedStaysWithItsPictureWhileOneGoesOn)
     EXPECT_TRUE(WaitFor([&] { return info.Path() == a && exif.Value(Artist) == "Ann"; }));
     List().SelectPath(c);
     ASSERT_TRUE(WaitFor([&] { return info.Path() == c; }));
+    ASSERT_TRUE(WaitFor(question));
     EXPECT_TRUE(question()->informativeText().contains("b.jpg"));
     EXPECT_EQ(artist(a) + artist(b), "");
     question()->button(QMessageBox::Save)->click();

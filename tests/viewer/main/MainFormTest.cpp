@@ -208,7 +208,7 @@ TEST_F(MainForm, ItAppearsWhenWorkIsToOutlastAFullViewThatStoodAlone)
         {});
     const TMessageCatcher messages;
     GetBigPicture().close();
-    EXPECT_EQ(messages.Texts.size(), 1);
+    EXPECT_TRUE(messages.Texts.contains("Work on files is still going on. Stop it and close?"));
     EXPECT_TRUE(Form->isVisible());
 }
 
