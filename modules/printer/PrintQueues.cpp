@@ -57,7 +57,7 @@ QSizeF MillimetresOf(const cups_size_t& size)
 // used.
 QString NameOf(const cups_size_t& size, const QPageSize& page)
 {
-    constexpr int LeastPhoto = 80; // millimetres
+    constexpr int LeastPhoto = 8000; // labels are smaller
     const auto product = [](QSizeF sides, const char* unit) {
         return QStringLiteral("%1 × %2 %3").arg(sides.width()).arg(sides.height()).arg(unit);
     };
@@ -67,8 +67,8 @@ QString NameOf(const cups_size_t& size, const QPageSize& page)
     if (!QByteArrayView(size.media).contains("in"))
         return product(millimetres, "mm");
     const bool isMetric = QLocale().measurementSystem() == QLocale::MetricSystem;
-    return isMetric && millimetres.width() >= LeastPhoto ? product((millimetres / 10).toSize(), "cm")
-                                                         : product(millimetres / 25.4, "in");
+    return isMetric && std::min(size.width, size.length) >= LeastPhoto ? product((millimetres / 10).toSize(), "cm")
+                                                                       : product(millimetres / 25.4, "in");
 }
 
 // As the printer is told of it. It knows a borderless one by its margins.
@@ -87,9 +87,13 @@ int Number(ipp_t* collection, const char* name)
 cups_size_t UsualPaper(const TQueue& queue)
 {
     cups_size_t size = {};
-    const char* const preset = queue.Preset("media");
-    if (preset && queue.Ask(cupsGetDestMediaByName, preset, unsigned(CUPS_MEDIA_FLAGS_DEFAULT), &size))
-        return size;
+    for (const char* const option : { "media", "PageSize" }) {
+        const char* const preset = queue.Preset(option);
+        const pwg_media_t* const old = preset ? pwgMediaForPPD(preset) : nullptr; // "A4"
+        const char* const name = old ? old->pwg : preset;
+        if (name && queue.Ask(cupsGetDestMediaByName, name, unsigned(CUPS_MEDIA_FLAGS_DEFAULT), &size))
+            return size;
+    }
     ipp_t* const usual = ippGetCollection(queue.Ask(cupsFindDestDefault, "media-col"), 0);
     ipp_t* const sides = ippGetCollection(ippFindAttribute(usual, "media-size", IPP_TAG_BEGIN_COLLECTION), 0);
     size.width = Number(sides, "x-dimension");
@@ -127,6 +131,7 @@ std::vector<TIEPaper> PapersOf(const TQueue& queue)
 struct TSetting
 {
     const char* Name;
+    const char* DriverName; // under which it may be preset, too, and which the system obeys first
     const char* Text;
     std::vector<std::pair<const char*, const char*>> Values; // others are called as the queue calls them
 };
@@ -134,12 +139,12 @@ struct TSetting
 const std::vector<TSetting>& Settings()
 {
     static const std::vector<TSetting> settings = {
-        { "print-color-mode", QT_TR_NOOP("Ink:"), { { "monochrome", QT_TR_NOOP("Gray") } } },
-        { "print-quality", QT_TR_NOOP("Quality:"),
+        { "print-color-mode", "ColorModel", QT_TR_NOOP("Ink:"), { { "monochrome", QT_TR_NOOP("Gray") } } },
+        { "print-quality", "cupsPrintQuality", QT_TR_NOOP("Quality:"),
             { { "3", QT_TR_NOOP("Draft") }, { "4", QT_TR_NOOP("Normal") }, { "5", QT_TR_NOOP("High") } } },
-        { "media-type", QT_TR_NOOP("Paper type:"), { { "stationery", QT_TR_NOOP("Plain paper") } } },
-        { "media-source", QT_TR_NOOP("Tray:"), { { "auto", QT_TR_NOOP("Automatic") } } },
-        { "sides", QT_TR_NOOP("Sides:"),
+        { "media-type", "MediaType", QT_TR_NOOP("Paper type:"), { { "stationery", QT_TR_NOOP("Plain paper") } } },
+        { "media-source", "InputSlot", QT_TR_NOOP("Tray:"), { { "auto", QT_TR_NOOP("Automatic") } } },
+        { "sides", "Duplex", QT_TR_NOOP("Sides:"),
             { { "one-sided", QT_TR_NOOP("One") }, { "two-sided-long-edge", QT_TR_NOOP("Both, as in a book") },
                 { "two-sided-short-edge", QT_TR_NOOP("Both, as in a calendar") } } },
     };
@@ -175,7 +180,8 @@ TIEPrinterSetting SettingOf(const TQueue& queue, const TSetting& setting)
     for (const QString& value : result.Values)
         result.Texts += TextOf(queue, setting, value.toUtf8());
     const char* const preset = queue.Preset(setting.Name);
-    result.Default = preset ? preset : ValuesOf(queue.Ask(cupsFindDestDefault, setting.Name)).value(0);
+    if (!queue.Preset(setting.DriverName))
+        result.Default = preset ? preset : ValuesOf(queue.Ask(cupsFindDestDefault, setting.Name)).value(0);
     return result;
 }
 
@@ -190,6 +196,9 @@ struct TOptions
         for (const cups_option_t& preset : std::span(dest.options, size_t(dest.num_options)))
             values[preset.name] = preset.value;
         values.insert(printer.Settings);
+        for (const TSetting& setting : Settings())
+            if (!printer.Settings.value(setting.Name).isEmpty())
+                values.remove(setting.DriverName);
         QString media = printer.Paper.Media;
         for (const char* const part : { "media-source", "media-type" })
             if (const QString value = values.take(part); !value.isEmpty())

@@ -66,7 +66,7 @@ protected:
         if (server.isEmpty() || admin.isEmpty())
             GTEST_SKIP() << "needs cupsd and lpadmin";
         const QString folder = Folder.path();
-        for (const char* const part : { "spool", "spool/tmp", "cache", "state" })
+        for (const char* const part : { "spool", "spool/tmp", "cache", "state", ".cups" })
             QDir(folder).mkdir(part);
         Write("files.conf",
             QString("SystemGroup root\nServerRoot %1\nRequestRoot %1/spool\nTempDir %1/spool/tmp\nCacheDir %1/cache\n"
@@ -78,6 +78,8 @@ protected:
                     "<Limit All>\nOrder allow,deny\nAllow all\n</Limit>\n</Policy>\n")
                 .arg(folder));
         Write("photo.ppd", Photo);
+        Write(".cups/lpoptions", "Dest Photo PageSize=A4 InputSlot=Upper\n");
+        qputenv("HOME", QFile::encodeName(folder));
         Server.setProcessChannelMode(QProcess::ForwardedChannels);
         Server.start(server, { "-f", "-c", folder + "/server.conf", "-s", folder + "/files.conf" });
         ASSERT_TRUE(HappensSoon([&] { return QFile::exists(folder + "/socket"); }));
@@ -116,11 +118,11 @@ TEST_F(PrintQueues, GetWhatWasChosenAndSayWhyTheyRefuse)
     QStringList papers;
     for (const TIEPaper& paper : abilities.Papers)
         papers += paper.Name;
-    ASSERT_EQ(papers.join('|').toStdString(), "A6|A6, borderless|A4");
+    ASSERT_EQ(papers.join('|').toStdString(), "A4|A6|A6, borderless");
     ASSERT_EQ(abilities.Settings.size(), 1u);
 
     IEPrinter() = { .Queue = "Photo", .Title = "Holiday" };
-    IEPrinter().SetPaper(abilities.Papers[1], QPageLayout::Landscape);
+    IEPrinter().SetPaper(abilities.Papers[2], QPageLayout::Landscape);
     IEPrinter().Settings["media-source"] = abilities.Settings[0].Values.last();
     { // without an end nothing is printed
         const TIEPrintJob stopped;
