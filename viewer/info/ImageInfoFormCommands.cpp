@@ -106,7 +106,8 @@ void TImageInfoForm::Save(TTyped typed, const QString& failure)
             return;
         Keep(incomplete);
         ShowWarning(this, windowTitle(), tr("The GPS position is incomplete and was not written."),
-            tr("It needs a version, and reference, degrees and minutes of latitude and longitude."));
+            tr("It needs a version, and reference, degrees and minutes of latitude and longitude. To remove it, empty "
+               "all of its cells."));
     };
     if (typed.Texts.empty())
         return then(true);
