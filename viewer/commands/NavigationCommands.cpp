@@ -60,6 +60,7 @@ void Refresh(TBrowsingPanes& panes)
 {
     if (panes.TreeHasFocus())
         panes.Tree().Refresh();
+    panes.ActiveList().Files()->PutInOrder();
     panes.ActiveList().RereadAndRefresh();
 }
 

@@ -38,6 +38,7 @@ public:
     bool Sorting() const { return fSorting.Running(); }
     // While someone walks the list, a file that is written to stays where it is, and each is met once.
     void SetWalked(bool walked);
+    void PutInOrder(); // also what stayed
     void KeepOrder(bool keep); // the same for new names
 
     int Count() const override { return int(fEntries.size()); }

@@ -30,7 +30,13 @@ void TFileListModel::KeepOrder(bool keep)
 void TFileListModel::SetWalked(bool walked)
 {
     fIsWalked = walked;
-    if (!walked && fSortsLater)
+    if (!walked)
+        PutInOrder();
+}
+
+void TFileListModel::PutInOrder()
+{
+    if (fSortsLater)
         Sort();
 }
 

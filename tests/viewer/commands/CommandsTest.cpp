@@ -47,6 +47,18 @@ TEST_F(ViewerCommands, WhatIsSelectedBesidePicturesTakesNoCommandAway)
         EXPECT_TRUE(Form->Commands()[command].isEnabled()) << command;
 }
 
+TEST_F(ViewerCommands, RefreshBringsToItsPlaceWhatWasWrittenToWhileSomebodyWalkedTheList)
+{
+    const QString first = Pictures.Write("1.png", "1"), second = Pictures.Write("2.png", "22");
+    Start();
+    List().setFocus();
+    List().Files()->SetOrder({ fcSize, Qt::AscendingOrder });
+    Pictures.Write("1.png", "333");
+    ASSERT_TRUE(WaitFor([&] { return List().Files()->Entry(0).Size == 3; }));
+    Press(Qt::Key_F5);
+    EXPECT_TRUE(WaitFor([&] { return List().PathAt(0) == second && List().PathAt(1) == first; }));
+}
+
 TEST_F(ViewerCommands, KeysEditANameInsteadOfFiles)
 {
     const QString path = Pictures.Write("abc.png");
