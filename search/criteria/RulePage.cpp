@@ -44,6 +44,8 @@ public:
 
     QString Problem() const override
     {
+        if (fRow.Field < 0 && fRow.ValueVisible && !text().isEmpty()) // else all pictures would be found
+            return tr("Choose the property that should have this.");
         const bool isUnderstood = !IsDate() || text().isEmpty() || !RuleValueOf(fRow).isEmpty();
         return isUnderstood ? QString() : tr("This is no date.");
     }

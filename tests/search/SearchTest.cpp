@@ -418,6 +418,17 @@ TEST_F(Search, ARuleOfTheLastTimeIsToldAndAnEmptyOneBesideItCountsForNothing)
         Control<QLabel>("StatusBar").text().endsWith("The page \"EXIF, IPTC, XMP & Other\" restricts the search too."));
 }
 
+TEST_F(Search, ATextWithoutAPropertyIsRefusedSinceItWouldFindAll)
+{
+    Put("a.jpg");
+    SetRule(0, {}, roContains, "sea");
+    const TMessageCatcher messages;
+    EXPECT_EQ(Find(), "");
+    EXPECT_EQ(Control<QTabWidget>("PageControl").currentIndex(), 2);
+    SetRule(0, {}, roContains, "");
+    EXPECT_EQ(Find(), "a.jpg");
+}
+
 TEST_F(Search, JudgesAPictureWhoseNameIsNotUtf8)
 {
     Photo("a.jpg", [](TIOParams& p) { p.EXIF_Make = "Canon"; });
