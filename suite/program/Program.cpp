@@ -64,6 +64,16 @@ void FollowShows(const TFileMoves& moves)
         });
 }
 
+// Work may have failed while the window closed.
+void ExitWhenAnswered()
+{
+    constexpr int LookAgain = 50; // milliseconds
+    if (TInnerLoop::IsOpen())
+        QTimer::singleShot(LookAgain, &ExitWhenAnswered);
+    else
+        QCoreApplication::exit();
+}
+
 int RunForm(TSuiteApplication& application, const TProgram& program, const std::function<TProgramForm*()>& makeForm)
 {
     CreateSettingsFolders();
@@ -96,7 +106,7 @@ int RunForm(TSuiteApplication& application, const TProgram& program, const std::
     QObject::connect(form.get(), &TProgramForm::MustWait, &application, [&application] { application.EndSoon(); });
     QObject::connect(&MovedFiles(), &TMovedFiles::MovedHere, form.get(), &FollowShows);
     QObject::connect( // with whatever other windows are open
-        form.get(), &TProgramForm::Ended, &application, [] { QCoreApplication::exit(); }, Qt::QueuedConnection);
+        form.get(), &TProgramForm::Ended, &application, &ExitWhenAnswered, Qt::QueuedConnection);
     form->Start(application.Arguments());
     const int result = TSuiteApplication::exec();
     BeginEndOfProgram();
