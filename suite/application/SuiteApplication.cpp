@@ -190,6 +190,10 @@ void TSuiteApplication::ReportSoon(const QString& reason)
 
 void TSuiteApplication::BringToFront(QWidget& window)
 {
+    const bool isAllowed = !platformName().startsWith("wayland") || qEnvironmentVariableIsSet("XDG_ACTIVATION_TOKEN")
+        || applicationState() == Qt::ApplicationActive;
+    if (!isAllowed && !activeModalWidget())
+        window.hide(); // a new window comes up by itself, an old one only if the program in use has given leave
     if (window.isMinimized())
         window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
     window.show();
