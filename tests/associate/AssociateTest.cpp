@@ -10,7 +10,7 @@ const QByteArray Entry = "torvane-viewer-associated.desktop";
 class Associate : public TProgramTest
 {
 protected:
-    Associate() { Home.Write("XDG_DATA_HOME/applications/other.desktop", "[Desktop Entry]\nExec=true %f\n"); }
+    Associate() { Home.Write("XDG_DATA_HOME/applications/other.desktop", "[Desktop Entry]\nExec=/usr/bin/true %f\n"); }
     QByteArray Call(const QString& operation, const QList<int>& groups, int exitCode = 0)
     {
         QStringList arguments = { operation };

@@ -29,7 +29,7 @@ void ExpectSameLookElsewhere(TIEView& view)
     ASSERT_TRUE(other.waitForFinished());
     const QImage drawn = QImage::fromData(other.readAllStandardOutput());
     ASSERT_EQ(drawn.size(), shown.ToQImage().size()) << other.readAllStandardError().toStdString();
-    EXPECT_LT(MeanDifference(shown.ToQImage(), drawn), 1.5);
+    EXPECT_LT(MeanDifference(shown.ToQImage(), drawn), 2.5); // its versions set text differently
 }
 
 } // namespace
