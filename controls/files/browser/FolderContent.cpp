@@ -180,7 +180,9 @@ void TFolderContent::LookSoon()
 
 bool TFolderContent::IsUpToDate(const TFile& file)
 {
-    if (fWatch.HearsOthers() || !file.Id.Exists() || !VolumeAnswers(file.Path) || file.IsThere())
+    const bool isListed = fWatch.HearsOthers() || !file.Id.Exists() || !VolumeAnswers(file.Path) || file.IsThere();
+    const QString before = std::exchange(fDoubted, isListed ? QString() : file.Path);
+    if (isListed || (before == file.Path && !fReader.Reading())) // the latter is written to all the time
         return true;
     fIsDoubtful = true;
     if (!fRereading)

@@ -68,6 +68,7 @@ private:
     bool fRereading = false;
     bool fReadAgain = false;
     bool fIsDoubtful = false; // other files have the names that are listed
+    QString fDoubted; // one of these
     QElapsedTimer fRead; // since then
     qint64 fFilesSize = 0;
     int fObjectCount = 0;
