@@ -17,6 +17,8 @@ constexpr int PanasonicFaces = 0x61; // with their places
 
 constexpr int PanasonicPeople[] = { 0x66 }, FujifilmPeople[] = { 0x4282 }; // a baby or a pet; known faces
 constexpr TMakersTags TagsOfPeople[] = { { "Panasonic", PanasonicPeople }, { "FUJIFILM", FujifilmPeople } };
+constexpr int PanasonicNames[] = { PanasonicFaces, PanasonicPeople[0] };
+constexpr TMakersTags TagsOfNames[] = { { "Panasonic", PanasonicNames }, { "FUJIFILM", FujifilmPeople } };
 
 constexpr int PanasonicPlaces[] = { 0x67, 0x69, 0x6B, 0x6D, 0x6F, 0x80 }; // from the country to the landmark
 constexpr int NikonPlaces[] = { 0x39 };
@@ -99,12 +101,15 @@ void IEForgetMakersPeople(TIOParams& params)
     Forget(params, TagsOfPeople);
 }
 
-void IETakeMakersPeople(TIOParams& params, const TIOParams& source)
+void IETakeMakersPeople(TIOParams& params, const TIOParams& before, const TIOParams& saved)
 {
-    for (const int tag : TagsOf(params, TagsOfPeople))
-        SetValue(params, tag, source.EXIF_MakerNote->GetRawData(tag));
-    if (const TFaceList faces(source); !faces.Faces.isEmpty())
-        SetValue(params, PanasonicFaces, faces.Data);
+    const std::span<const int> tags = TagsOf(params, TagsOfNames);
+    const auto isAsSaved = [&](int tag) {
+        return params.EXIF_MakerNote->GetRawData(tag) == saved.EXIF_MakerNote->GetRawData(tag);
+    };
+    if (std::ranges::all_of(tags, isAsSaved))
+        for (const int tag : tags)
+            SetValue(params, tag, before.EXIF_MakerNote->GetRawData(tag));
 }
 
 void IEForgetMakersPlace(TIOParams& params)

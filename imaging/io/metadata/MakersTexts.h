@@ -13,6 +13,7 @@ std::vector<QRectF> IEMakersFaces(const TIOParams& params, QSize size); // in a 
 // Of those whom the camera has recognised.
 void IEForgetMakersFaces(TIOParams& params, QSize size, const std::function<bool(const QRectF& face)>& goes);
 void IEForgetMakersPeople(TIOParams& params); // whose names don't tell where they are
-void IETakeMakersPeople(TIOParams& params, const TIOParams& source); // of the same photo
+// Those of the same photo before it was saved, unless others have changed them in the saved file since.
+void IETakeMakersPeople(TIOParams& params, const TIOParams& before, const TIOParams& saved);
 
 void IEForgetMakersPlace(TIOParams& params); // the names of where it was

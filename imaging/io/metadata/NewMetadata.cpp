@@ -76,7 +76,7 @@ void IETakeNewMetadata(TIOParams& params, const TIOParams& own, const TIOParams&
     const QByteArray packet = params.XMP_Info;
     const bool isOwnArea = params.EXIF_SubjectArea == saved.EXIF_SubjectArea;
     IEMovePlacesBack(params, change);
-    IETakeMakersPeople(params, own);
+    IETakeMakersPeople(params, own, saved);
     params.SetXMP_Info(WithOwnProperties(params.XMP_Info, own.XMP_Info, saved.XMP_Info, packet));
     IERememberTwins(params); // XMP follows what comes back
     if (isOwnArea)

@@ -153,7 +153,7 @@ TEST_F(People, TheCamerasOwnListOfFacesStaysWhileNothingHasMoved)
     Picture.Change.Moved({}, { 400, 200 }, { 200, 200 });
     EXPECT_EQ(named(), "");
     TIOParams undone; // after others have written into the saved file
-    const std::unique_ptr<TIOParams> saved = IETrueRecord(Record, Picture);
+    std::unique_ptr<TIOParams> saved = IETrueRecord(Record, Picture);
     undone.Assign(*saved);
     IETakeNewMetadata(undone, Record, *saved, Picture.Change);
     EXPECT_EQ(undone.EXIF_MakerNote->UnparsedData(), bytes);
@@ -164,6 +164,14 @@ TEST_F(People, TheCamerasOwnListOfFacesStaysWhileNothingHasMoved)
     EXPECT_EQ(named(), "AnnCid");
     HideAnn();
     EXPECT_EQ(named(), "");
+    saved = IETrueRecord(Record, Picture);
+    TIOParams now; // others have written a list of their own into the saved file
+    now.Assign(*saved);
+    now.EXIF_MakerNote->SetValue(0x61, faces.replace(4, 3, "Eve"));
+    const QByteArray theirs = now.EXIF_MakerNote->UnparsedData();
+    ASSERT_TRUE(theirs.contains("Eve"));
+    IETakeNewMetadata(now, Record, *saved, Picture.Change);
+    EXPECT_EQ(now.EXIF_MakerNote->UnparsedData(), theirs);
 }
 
 TEST_F(People, OtherKeywordsStayWhole)
