@@ -56,6 +56,7 @@ public:
             ConvertFiles(files);
         else
             ProcessBatchDocuments(Open(files));
+        fWritten.removeDuplicates();
         fWritten.sort();
         return { fReport, fWritten };
     }

@@ -35,6 +35,30 @@ QString Numbered(const QString& path, int number)
     return QString(path).insert(path.lastIndexOf(u'/') + 1, QString::number(number) + u'_');
 }
 
+bool HasSameContent(QIODevice& made, const QString& path)
+{
+    constexpr qint64 Part = 1 << 20; // bytes
+    QFile file(path);
+    if (!IEOpenForReading(file) || file.size() != made.size() || !made.seek(0))
+        return false;
+    while (!file.atEnd())
+        if (file.read(Part) != made.read(Part))
+            return false;
+    return true;
+}
+
+// By an earlier run, beside its source.
+bool IsMadeAlready(QIODevice& made, TConversionTarget& target)
+{
+    for (const QString& path : target.Taken)
+        if (HasSameContent(made, path)) {
+            target.Path = path;
+            target.IsRenamed = false;
+            return true;
+        }
+    return false;
+}
+
 void RequireColors(const TIEBitmap& picture, int bits, bool hasInks, const QString& target)
 {
     const int bitsLeft = ColorDepth(picture);
@@ -107,9 +131,11 @@ std::vector<TConversionTarget> ConversionTargets(
         const auto isKept = [&] { return output.KeepOriginalFile && QFileInfo::exists(target.Path); };
         if (target.IsRenamed || isKept()) {
             int number = output.KeepOriginalFile ? output.BatchIncNumbering : 1; // the next run replaces this one's
-            do
+            do {
+                if (!output.KeepOriginalFile && read.contains(Identity(target.Path)))
+                    target.Taken += target.Path;
                 target.Path = Numbered(folder.filePath(name), number++);
-            while (isKept() || belongsToAnother(target.Path));
+            } while (isKept() || belongsToAnother(target.Path));
         }
         target.Replaced = IEStampOfFile(target.Path);
         written += Identity(target.Path);
@@ -155,8 +181,11 @@ void TConversion::SaveAs(TConversionTarget& target, const std::function<void(TSa
     const QString planned = target.Path;
     for (int number = fJob.Output->BatchIncNumbering;; ++number) {
         TSafeFile file(target.Path, target.Replaces() ? TSafeFile::Any : TSafeFile::New);
-        if (file.Open())
+        if (file.Open()) {
             write(file);
+            if (fJob.Steps.empty() && file.Error().isEmpty() && IsMadeAlready(file.Device(), target))
+                return;
+        }
         if (const TFileStamp now = IEStampOfFile(target.Path);
             target.Replaces() && now.Size >= 0 && now != target.Replaced)
             Fail(QObject::tr("Another program has changed %1 meanwhile, so it isn't replaced.").arg(target.Path));

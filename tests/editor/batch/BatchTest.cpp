@@ -379,6 +379,22 @@ TEST_F(Batch, AFileThatAppearsDuringTheRunStays)
     EXPECT_EQ(Folder.Read("a.bmp") + Folder.Read("3_a.bmp"), "anotheranother");
 }
 
+TEST_F(Batch, WhatAnEarlierRunHasMadeBesideItsSourceIsNotMadeTwice)
+{
+    Write("a.png", NoisyPicture(40, 30));
+    TBatchJob job;
+    job.Output = TBatchOutput { {}, ".jpg", false, 1, [](TIOParams& params) { params.JPEG_Quality = 80; } };
+    QStringList sources = { Folder.Path("a.png") };
+    for (const char* names : { "a.jpg a.png", "a.jpg a.png", "1_a.jpg a.jpg a.png" }) {
+        TConversionTarget target = ConversionTargets(sources, *job.Output)[0];
+        EXPECT_EQ(Convert(job, sources[0], target), QString());
+        EXPECT_EQ(Folder.Names().join(' ').toStdString(), names);
+        if (sources.contains(Folder.Path("a.jpg")))
+            Write("a.png", NoisyPicture(30, 40));
+        sources = { Folder.Path("a.png"), Folder.Path("a.jpg") };
+    }
+}
+
 TEST_F(Batch, WhatStaysAsItIsIsCopiedWithAllThatIsInIt)
 {
     Write("a.jpg", NoisyPicture(40, 30));
