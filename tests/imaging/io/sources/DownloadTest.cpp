@@ -114,7 +114,7 @@ TEST_F(Download, FailuresSayWhy)
 {
     const QByteArray local = "file://" + Write("a.png", FileOfWidth(3)).toUtf8();
     TServer server({ "HTTP/1.0 404 Not Found\r\n\r\n", Moved(local), Found(FileOfWidth(3)).chopped(2) });
-    for (const char* reason : { "404", "file", "remaining" }) {
+    for (const char* reason : { "404", "file", "2 bytes" }) {
         EXPECT_FALSE(IO.LoadFromURL(server.Address));
         EXPECT_TRUE(IO.Error().contains(reason)) << IO.Error().toStdString();
     }

@@ -123,7 +123,10 @@ TEST_F(Video, AFilmStandsUprightAndIsReadPictureByPicture)
     AddFrames(60, 40);
     ASSERT_TRUE(MIO.SaveToFile(Path("plain.avi")));
     OutputOf("ffmpeg", "-i " + Path("plain.avi") + " -c:v libx264 -crf 1", Path("lying.mp4"));
-    OutputOf("ffmpeg", "-i " + Path("lying.mp4") + " -c copy -metadata:s:v rotate=90", Path("phone.mp4"));
+    // The matrix by which phones turn a film. Each version of ffmpeg has another option for it.
+    QByteArray phone = Read("lying.mp4");
+    phone.replace(phone.indexOf("tkhd") + 44, 20, QByteArray::fromHex("0000000000010000 00000000 FFFF0000 00000000"));
+    Write("phone.mp4", phone);
     TIEMultiBitmap film;
     TZidarUdMIO io(film);
     io.LoadsOnDemand = io.KeepsFiles = true;
