@@ -9,15 +9,10 @@ set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 add_library(suite_flags INTERFACE)
 target_include_directories(suite_flags INTERFACE ${CMAKE_SOURCE_DIR})
 target_compile_definitions(suite_flags INTERFACE QT_NO_FOREACH QT_NO_KEYWORDS)
-target_compile_options(suite_flags INTERFACE -fPIC -Wall -Wextra)
-# Errors only of the compilers that continuous integration builds all with. Others come with libraries that deprecate more.
-if(CMAKE_CXX_COMPILER_VERSION MATCHES "^(12|19)\\.")
-    target_compile_options(suite_flags INTERFACE -Werror)
-else()
-    target_compile_options(suite_flags INTERFACE -Wno-deprecated-declarations)
-endif()
-# Clang blames us for what the standard library's own std::stable_sort calls.
-target_compile_options(suite_flags INTERFACE $<$<CXX_COMPILER_ID:Clang>:-Wno-deprecated-declarations>)
+# Warnings end only the build of the tests, whose compiler is known; .ci/run looks for those of the release.
+target_compile_options(suite_flags INTERFACE -fPIC -Wall -Wextra $<$<BOOL:${SUITE_SANITIZE}>:-Werror>)
+# Newer libraries deprecate what older ones have no successor for. Clang also blames us for what std::stable_sort calls.
+target_compile_options(suite_flags INTERFACE -Wno-deprecated-declarations)
 # g++ takes files that are compiled as one for headers, and blames the unnamed namespaces in them.
 target_compile_options(suite_flags INTERFACE $<$<CXX_COMPILER_ID:GNU>:-Wno-subobject-linkage>)
 # Nothing reads the flags or errno of arithmetic; unless told so, g++ vectorises no loop that compares or takes a root.
