@@ -2,7 +2,6 @@
 
 #include "suite/application/SuiteApplication.h"
 
-#include <QDialog>
 #include <QTimer>
 #include <QWidget>
 #include <QWindow>
@@ -31,10 +30,12 @@ void BlockedHasFocus(QWidget& modal)
 {
     constexpr int Painted = 500; // milliseconds
     if (AreMinimized) {
-        if (!qobject_cast<QDialog*>(&modal)) { // which would end
-            AreMinimized = IsBlockedMinimized = false;
-            modal.hide(); // GNOME only tells of a minimised window that wants to come back, but a new one does
-        }
+        AreMinimized = IsBlockedMinimized = false;
+        // GNOME only tells of a minimised window that wants to come back, but a new one does. To Wayland it is new when
+        // it has been part of another; hiding it would end a dialog.
+        QWindow* const window = modal.windowHandle();
+        window->setParent(window->transientParent());
+        window->setParent(nullptr);
         return TSuiteApplication::BringToFront(modal);
     }
     modal.update();
