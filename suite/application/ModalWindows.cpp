@@ -2,6 +2,7 @@
 
 #include "suite/application/SuiteApplication.h"
 
+#include <QDialog>
 #include <QTimer>
 #include <QWidget>
 #include <QWindow>
@@ -30,12 +31,10 @@ void BlockedHasFocus(QWidget& modal)
 {
     constexpr int Painted = 500; // milliseconds
     if (AreMinimized) {
-        AreMinimized = IsBlockedMinimized = false;
-        // GNOME only tells of a minimised window that wants to come back, but a new one does. To Wayland it is new when
-        // it has been part of another; hiding it would end a dialog.
-        QWindow* const window = modal.windowHandle();
-        window->setParent(window->transientParent());
-        window->setParent(nullptr);
+        if (!qobject_cast<QDialog*>(&modal)) { // which would end
+            AreMinimized = IsBlockedMinimized = false;
+            modal.hide(); // GNOME only tells of a minimised window that wants to come back, but a new one does
+        }
         return TSuiteApplication::BringToFront(modal);
     }
     modal.update();
