@@ -361,6 +361,9 @@ void TFileList::InvertSelection()
 void TFileList::selectionChanged(const QItemSelection& selected, const QItemSelection& deselected)
 {
     QAbstractItemView::selectionChanged(selected, deselected);
+    const QItemSelection& now = selectionModel()->selection();
+    if (now.size() == 1 && now.first().height() == 1)
+        fAlone = now.first().topLeft();
     viewport()->update();
     TellSelectedFiles(*this, selected, deselected);
     if (!selected.isEmpty())

@@ -219,6 +219,7 @@ private:
     QPoint fBandStart;
     QPersistentModelIndex fPressed;
     QRect fPressedCell; // where that was seen
+    QPersistentModelIndex fAlone; // was selected last, or toggled: a range begins there
     QPersistentModelIndex fRangeStart, fRangeEnd; // chosen with Shift
     bool fDropsIntoRow = false;
     QPersistentModelIndex fDropRow;

@@ -192,11 +192,13 @@ void TFileList::setSelection(const QRect& area, QItemSelectionModel::SelectionFl
         auto [first, last] = fLayout.RowsIn(band);
         add(first, last, [&](int row) { return fLayout.CellRect(row).intersects(band); });
     } else {
-        // From the item where the selection began, at one corner, to the one at the other.
-        int from = fLayout.RowAt(area.topLeft() + Offset());
         int to = fLayout.RowAt(area.bottomRight() + Offset());
-        if (from < 0 || to < 0)
+        if (to < 0)
             return selectionModel()->select(selection, command);
+        const bool isRange = command & QItemSelectionModel::Current;
+        if (!isRange || !fAlone.isValid()) // Qt tells of the range's first item too, but some versions the wrong one
+            fAlone = IndexOf(to);
+        int from = fAlone.row();
         // What has arrived within a range that goes on stays out: it could be deleted before anybody has seen it.
         const auto isSelected = [this](int row) { return selectionModel()->isSelected(IndexOf(row)); };
         const bool goesOn = fRangeStart == IndexOf(from) && isSelected(from) && isSelected(fRangeEnd.row());
