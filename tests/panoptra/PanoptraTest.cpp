@@ -178,6 +178,7 @@ TEST_F(Panoptra, AMonitorThatGoesTakesOnlyItsOwnWindowAlong)
     for (const auto& [gone, stays] : { std::pair(left, right), { right, left } }) {
         SetMonitors({ list, left, right });
         Form->Screens().ShowOnScreenWindows(Folder.Path("a.png"));
+        QCoreApplication::processEvents(); // a new window gets its first place
         First().SetPlacement({ 850, 50, 300, 200 });
         Form->Screens().Window(2).SetPlacement({ 1650, 50, 300, 200 });
         EXPECT_EQ(shown(), "left 10, right 10");
