@@ -191,7 +191,8 @@ TEST_F(TrueFiles, WhatWasCutOutIsNowhereInTheFile)
             }
         // The record still tells of the old picture, which undo may bring back.
         EXPECT_EQ(io.Params().TIFF_PhotoshopImageResources, Resources());
-        EXPECT_EQ(Saved(io, QString("again.") + type).size(), before.size()) << type;
+        constexpr int LengthOfNumbers = 8; // DICOM files get new ones, which may have a digit less
+        EXPECT_NEAR(Saved(io, QString("again.") + type).size(), before.size(), LengthOfNumbers) << type;
     }
 }
 
