@@ -375,7 +375,7 @@ void TellUnseenNews()
     for (const TWorkLine* line : TWorkBar::Get().Lines())
         unseen += line->UnseenNews();
     for (const auto& box : unseen)
-        if (box)
+        if (box && box->icon() != QMessageBox::Information) // what is no failure holds nobody up
             WaitForAnswer(*box);
 }
 
