@@ -197,6 +197,8 @@ void MarkFiles(
 
 void AskToReplace(QWidget* window, const TMarking& marking, const TMarksDone& done)
 {
+    if (marking.OwnTexts.isEmpty())
+        return;
     QStringList lines;
     QList<TFile> files;
     for (const auto& [file, text] : marking.OwnTexts) {
@@ -211,9 +213,8 @@ void AskToReplace(QWidget* window, const TMarking& marking, const TMarksDone& do
                 chosen[i] = files[i]; // so that it is named
         MarkFiles(stays, chosen, mark, done, true);
     };
-    if (!files.isEmpty())
-        AskInBar(window, Title(), QObject::tr("Should the color label replace the comments of these photos?"), lines,
-            QObject::tr("&Replace"), replace);
+    AskInBar(window, Title(), QObject::tr("Should the color label replace the comments of these photos?"), lines,
+        QObject::tr("&Replace"), replace);
 }
 
 } // namespace
