@@ -484,7 +484,7 @@ private:
         if (!transformed.LoadFromFile(result.Path))
             Fail(transformed.Error());
         fFrame.Edit({}, [&](TZidarUdProc& proc) {
-            proc.SaveUndoCaptioned(tr("Lossless Transform") + QString::number(proc.UndoCount()));
+            proc.SaveUndo(tr("Lossless Transform") + QString::number(proc.UndoCount()), ieuImage, true, 0);
             document.View().Deselect();
             document.IO().AssignParams(transformed);
             document.View().CurrentBitmap().SwitchTo(*transformed.IEBitmap());

@@ -60,7 +60,6 @@ void SetUpScrolling(TZidarUdView& view)
 TMDIChild::TMDIChild()
     : fSplitter(new QSplitter)
     , fView(new TZidarUdView)
-    , fName(tr("No name"))
 {
     setAttribute(Qt::WA_DeleteOnClose);
     setFocusPolicy(Qt::ClickFocus);
@@ -86,19 +85,17 @@ TMDIChild::TMDIChild()
     };
     Proc().OnProgress = [this](int percent) { ShowProgress(percent); };
     Proc().UndoLimit = UndoLimit;
-    Proc().OnSaveUndo = [this](TIEUndoSource source) { UndoSaved(source); };
+    Proc().OnSaveUndo = [this](TIEUndoSource) { UndoSaved(); };
     fCurrentLayer = fView->LayerId(0);
     fChangeHandle = fView->RegisterBitmapChangeEvent([this](TIEViewChange) { ImageChange(); });
     ApplyOptions();
 
     connect(fView, &TZidarUdView::ViewChange, this, &TMDIChild::UpdateCaption);
     connect(&MovedFiles(), &TMovedFiles::Moved, this, [this](const TFileMoves& moves) {
-        for (TRenaming& renaming : fRenamings)
-            for (TIdentity* identity : { &renaming.Before, &renaming.After })
-                identity->File.Follow(moves);
-        fSource.Follow(moves);
-        if (fFile.Follow(moves))
-            SetName(FileName());
+        const QString name = Name();
+        fWork.Follow(moves);
+        if (Name() != name)
+            NameChanged();
     });
 }
 
@@ -188,11 +185,11 @@ void TMDIChild::LoadFromFile(const QString& path, QWidget* window)
     if (!QFileInfo(path).isFile())
         Fail(QFileInfo(path).isDir() ? tr("This is a folder.") : WhyMissing(path));
     SetFileName(path);
-    fFile = TPictureFile::With(path, [&] {
+    fWork.Picture().File = TPictureFile::With(path, [&] {
         LoadImage(path, window);
         return IO().Params().FileStamp;
     });
-    fFirstRoom = { IO().Params().FileType, IO().Params() };
+    fWork.Picture().FirstRoom = { IO().Params().FileType, IO().Params() };
     int pages = 1;
     const auto count = [&](TWorker&) { pages = IEGetFileFramesCount(path); };
     if (!WaitWithProgress(window ? window : this, tr("Loading %1").arg(ShortName()), count))
@@ -221,7 +218,8 @@ void TMDIChild::MakeBlank(const QString& name, bool multiPage)
 
 void TMDIChild::MakeFrom(const QString& name, TIEBitmap image)
 {
-    SetName(name);
+    fWork.Picture().Name = name;
+    NameChanged();
     fView->CurrentBitmap().SwitchTo(image);
     fView->CurrentBitmap().TakeMeaningOf(image);
     TakeProfileOfPixels();
@@ -257,58 +255,43 @@ QSize TMDIChild::IdealSize() const
 
 QString TMDIChild::ShortName() const
 {
-    return OneLine(FileName().isEmpty() ? fName : QFileInfo(FileName()).fileName());
+    return OneLine(FileName().isEmpty() ? Name() : QFileInfo(FileName()).fileName());
 }
 
 void TMDIChild::SetFileName(const QString& path)
 {
-    fFile = TPictureFile(path);
-    SetName(path);
+    fWork.Picture().File = TPictureFile(path);
+    NameChanged();
 }
 
 bool TMDIChild::FindFile()
 {
-    const bool found = fFile.Find();
-    std::ignore = fSource.Find(); // it may have the same new name
-    if (found && fName != FileName())
-        SetName(FileName());
+    const QString name = Name();
+    const bool found = fWork.FindFile();
+    if (Name() != name)
+        NameChanged();
     return found;
 }
 
 void TMDIChild::TakeNewMetadata(TIOParams& params) const
 {
-    TPictureFile file = fFile;
+    TPictureFile file = fWork.Picture().File;
     if (!VolumeAnswers(file.Path()) || file.IsUntouched() || !file.Find())
         return;
     if (const TImageRecord record(file.Path()); record.IsRead()) {
         TIOParams own;
         own.AssignMetadata(params);
         record.GiveMetadataTo(params);
-        if (fSavedRecord && fSavedRecord->IsRead())
-            IETakeNewMetadata(params, own, fSavedRecord->Params(), fSavedChange);
+        if (const auto& saved = fWork.Picture().SavedRecord; saved && saved->IsRead())
+            IETakeNewMetadata(params, own, saved->Params(), fWork.Picture().SavedChange);
     }
 }
 
-void TMDIChild::SetName(const QString& name)
+void TMDIChild::NameChanged()
 {
-    fName = name;
-    fKeptName.Set({ name });
+    fKeptName.Set({ Name() });
     UpdateCaption();
     Q_EMIT StateChanged();
-}
-
-TMDIChild::TIdentity TMDIChild::Identity() const
-{
-    const auto record = std::make_shared<TIOParams>();
-    record->Assign(IO().Params());
-    return { fName, fFile, record };
-}
-
-void TMDIChild::Take(const TIdentity& identity)
-{
-    fFile = identity.File;
-    IO().AssignParams(*identity.Record);
-    SetName(FileName().isEmpty() ? identity.Name : FileName());
 }
 
 // Its record is new, or about another picture.
@@ -320,20 +303,17 @@ void TMDIChild::TakeProfileOfPixels()
 
 void TMDIChild::BecomeNew(const QString& name)
 {
-    const TIdentity before = Identity();
+    fWork.BecomeNew(name, IO().Params());
     IO().Params().ResetInfo(); // its date, place and thumbnail are the other picture's
     TakeProfileOfPixels();
-    fRenamings.push_back({ fUndoDepth, before, {} });
-    fFile = {};
-    fFirstRoom = {};
-    SetName(name);
+    NameChanged();
 }
 
 QString TMDIChild::DocumentCaption() const
 {
     const QSize size = fView->PageSize();
     const double zoom = fView->Zoom();
-    return OneLine(fName) + QString::asprintf(" - (%d x %d) @ ", size.width(), size.height())
+    return OneLine(Name()) + QString::asprintf(" - (%d x %d) @ ", size.width(), size.height())
         + (zoom == fTruncatedZoom ? QString::asprintf("%d %%", int(zoom)) : QString::asprintf("%-3.0f %%", zoom));
 }
 
@@ -360,53 +340,40 @@ void TMDIChild::ShowProgress(int percent) const
 
 void TMDIChild::NoteUnsavedWork()
 {
-    fStates = { {}, {} };
+    fWork.ChangeAll();
     Q_EMIT StateChanged();
 }
 
 void TMDIChild::CountAsSaved()
 {
-    fStates.Saved = fUndoDepth;
+    fWork.CountAsSaved();
     Q_EMIT StateChanged();
 }
 
 void TMDIChild::NoteRead()
 {
-    fSource = fFile;
-    fStates.Read = fUndoDepth;
-    CountAsSaved();
-}
-
-QString TMDIChild::FileAsShown()
-{
-    const bool isThere = fStates.Read == fUndoDepth && !IsPartial() && VolumeAnswers(fSource.Path()) && fSource.Find();
-    return isThere ? fSource.Path() : QString();
+    fWork.CountAsRead(fLoadWarning.isEmpty());
+    Q_EMIT StateChanged();
 }
 
 void TMDIChild::Edit(const QString& caption, const std::function<void()>& operation)
 {
-    const int entries = fSavedUndos, depth = fUndoDepth;
-    const TStates before = fStates;
+    const TSavedWork before = fWork;
     operation();
-    if (fSavedUndos == entries)
-        return;
-    for (const auto state : KnownStates) // the operation may have told of its change before it made the entry
-        if (before.*state == depth)
-            fStates.*state = depth;
-    if (!caption.isEmpty())
+    if (fWork.HasAddedSince(before) && !caption.isEmpty())
         Proc().SetUndoCaption(0, caption);
 }
 
 void TMDIChild::EditAtOnce(const QString& caption, const std::function<void()>& operation)
 {
-    const TStates states = fStates;
+    const TSavedWork work = fWork;
     std::vector<int> layers(size_t(fView->LayersCount()));
     std::iota(layers.begin(), layers.end(), 0);
     std::unique_ptr<TIEUndoStep> before = fView->RememberLayers(layers);
     try {
         Proc().ChangeAtOnce(caption, ieopUnknown, std::move(before), operation);
     } catch (...) {
-        fStates = states;
+        fWork = work;
         Q_EMIT StateChanged();
         throw;
     }
@@ -414,42 +381,39 @@ void TMDIChild::EditAtOnce(const QString& caption, const std::function<void()>& 
 
 void TMDIChild::SavedAs(const QString& path, bool withLayers, bool isCopied)
 {
-    const bool isSourceReplaced = path == fSource.Path();
+    TSavedWork::TPicture& picture = fWork.Picture();
     const bool isElsewhere =
-        isSourceReplaced ? false : !FileAsShown().isEmpty() || (!HasUnsavedWork() && path != FileName());
-    fSavedChange = fView->BackgroundBitmap().Change;
-    SetFileName(path);
-    fSavedRecord = fSavedChange.IsNone() ? nullptr : std::make_shared<TImageRecord>(path);
-    fRoom = {};
+        path != picture.Source.Path() && (!FileAsShown().isEmpty() || (!HasUnsavedWork() && path != FileName()));
+    fWork.SaveAs(path, isCopied);
+    picture.SavedChange = fView->BackgroundBitmap().Change;
+    picture.SavedRecord = picture.SavedChange.IsNone() ? nullptr : std::make_shared<TImageRecord>(path);
+    picture.Room = {};
     if (!isCopied && !isElsewhere) {
         const int type = IEFileTypeToSave(path);
-        fRoom = fPages ? TFileRoom(type) : TFileRoom(type, TIOParams(path));
-        fRoom.Limit(IEChosenFormat(fPages ? *PageStrip()->MIO().Params(0) : IO().Params(), type));
-        fRoom.Layers = withLayers;
-        fRoom.PassOver(fFirstRoom);
+        picture.Room = fPages ? TFileRoom(type) : TFileRoom(type, TIOParams(path));
+        picture.Room.Limit(IEChosenFormat(fPages ? *PageStrip()->MIO().Params(0) : IO().Params(), type));
+        picture.Room.Layers = withLayers;
+        picture.Room.PassOver(picture.FirstRoom);
     }
+    if (!LacksOfFile().isEmpty())
+        fWork.Change();
     SuitableFormat = ioUnknown;
-    if (isCopied)
-        fSource = fFile;
-    else if (isSourceReplaced) {
-        fSource = {};
-        fStates.Read.reset();
-    }
-    fStates.Saved = LacksOfFile().isEmpty() ? std::optional(fUndoDepth) : std::nullopt;
-    Q_EMIT StateChanged();
+    NameChanged();
 }
 
 QStringList TMDIChild::LacksOfFile() const
 {
+    const TFileRoom& room = fWork.Picture().Room;
     if (!fPages)
-        return fRoom.Lacks(fView->BackgroundBitmap(), HasLayers(), "PNG");
+        return room.Lacks(fView->BackgroundBitmap(), HasLayers(), "PNG");
     QStringList lacks;
     const TIEMultiBitmap& pages = *PageStrip()->MIO().IEMBitmap();
     for (int i = 0; i < pages.Count(); ++i)
         if (const TIEMultiBitmap::TFrame& page = pages.Peek(i); !page.Source)
-            lacks += fRoom.Lacks(*page.Bitmap, false, "TIFF");
-        else if (fSource.Path().isEmpty() && fRoom.HasFewerColorsThan({ page.Params->FileType, *page.Params }))
-            lacks += fRoom.LackOfColors("TIFF");
+            lacks += room.Lacks(*page.Bitmap, false, "TIFF");
+        else if (fWork.Picture().Source.Path().isEmpty()
+            && room.HasFewerColorsThan({ page.Params->FileType, *page.Params }))
+            lacks += room.LackOfColors("TIFF");
     lacks.removeDuplicates();
     return lacks;
 }
@@ -461,9 +425,7 @@ void TMDIChild::ImageChange()
     if (std::exchange(fCurrentLayer, layer) != layer || fShowsOther)
         return;
     const bool hadUnsavedWork = HasUnsavedWork();
-    for (const auto state : KnownStates)
-        if (fStates.*state == fUndoDepth) // without an undo entry
-            (fStates.*state).reset();
+    fWork.Change(); // an undo entry that is made for it comes before, or within Edit
     if (!hadUnsavedWork)
         Q_EMIT StateChanged();
     Q_EMIT ImageEdited();
@@ -476,29 +438,20 @@ void TMDIChild::ShowOther(const std::function<void()>& show)
     ForgetHistory();
 }
 
-void TMDIChild::UndoSaved(TIEUndoSource source)
+void TMDIChild::UndoSaved()
 {
-    for (const auto state : KnownStates)
-        if (fStates.*state > fUndoDepth) // only redo led there
-            (fStates.*state).reset();
-        else if (source == ieuSelection && fStates.*state == fUndoDepth)
-            fStates.*state = fUndoDepth + 1;
-    ++fSavedUndos;
-    ++fUndoDepth;
-    std::erase_if(fRenamings, [this](const TRenaming& renaming) { return renaming.Entry >= fUndoDepth; });
+    if (fShowsOther) // redo makes one again
+        return;
+    fWork.AddMoment();
     Q_EMIT StateChanged();
-    if (source != ieuSelection)
-        Q_EMIT ImageEdited();
+    Q_EMIT ImageEdited();
 }
 
 void TMDIChild::ForgetHistory()
 {
     Proc().ClearAllUndo();
     Proc().ClearAllRedo();
-    fRenamings.clear();
-    for (const auto state : KnownStates)
-        if (fStates.*state != fUndoDepth)
-            (fStates.*state).reset();
+    fWork.ForgetHistory();
     Q_EMIT StateChanged();
 }
 
@@ -532,21 +485,13 @@ void TMDIChild::StepThroughHistory(bool back)
     TZidarUdProc& proc = Proc();
     if (!(back ? proc.CanUndo() : proc.CanRedo()))
         return;
-    const int depth = fUndoDepth + (back ? -1 : 1);
-    const std::vector<TRenaming> renamings = fRenamings;
-    const TStates states = fStates;
     const TIEPaintLock lock(*fView);
-    back ? proc.Undo() : proc.Redo();
-    fUndoDepth = depth;
-    fRenamings = renamings;
-    fStates = states;
-    for (TRenaming& renaming : fRenamings) {
-        if (renaming.Entry != depth + back)
-            continue;
-        (back ? renaming.After : renaming.Before) = Identity();
-        Take(back ? renaming.Before : renaming.After);
+    {
+        const QScopedValueRollback shows(fShowsOther, true);
+        back ? proc.Undo() : proc.Redo();
     }
-    Q_EMIT StateChanged();
+    fWork.Step(back, IO().Params());
+    NameChanged();
     Q_EMIT ImageEdited();
 }
 
@@ -607,7 +552,7 @@ bool TMDIChild::FormCloseQuery(int* forAll)
         bool saved = false;
         const int suitable = SuitableFormat;
         if (!missing.isEmpty())
-            SuitableFormat = fPages ? ioTIFF : !fRoom.Layers && HasLayers() ? ioIEN : ioPNG;
+            SuitableFormat = fPages ? ioTIFF : !fWork.Picture().Room.Layers && HasLayers() ? ioIEN : ioPNG;
         if ((answer == QMessageBox::Yes || answer == QMessageBox::YesToAll) && OnSave)
             RunGuarded(window(), tr("Save"), [&] { saved = OnSave(); });
         if (!saved)

@@ -2,18 +2,14 @@
 #pragma once
 
 #include "controls/imageview/ImageView.h"
-#include "editor/document/FileRoom.h"
+#include "editor/document/SavedWork.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/processing/engine/Proc.h"
 #include "suite/application/Extensions.h"
-#include "suite/metadata/PictureFile.h"
 
 #include <QMdiSubWindow>
 
-#include <optional>
-
 class QSplitter;
-class TImageRecord;
 class TPages;
 class TZidarUdMView;
 
@@ -36,34 +32,35 @@ public:
     // Throws with the reason, if nothing of it can be read. What takes long can be stopped in a window over `window`.
     void LoadFromFile(const QString& path, QWidget* window = nullptr);
     QString LoadWarning() const; // where it isn't all that the file holds
-    bool IsPartial() const { return !fLoadWarning.isEmpty(); } // the file is damaged
     void MakeBlank(const QString& name, bool multiPage = false);
     void MakeFrom(const QString& name, TIEBitmap image);
     void ForgetHistory();
     void ShowOther(const std::function<void()>& show); // another picture of its own comes into the view: no edit
 
     // ---- Its name. The caption follows name, size and zoom by itself.
-    QString FileName() const { return fFile.Path(); } // empty: it has no file yet
+    QString FileName() const { return fWork.Picture().File.Path(); } // empty: it has no file yet
     [[nodiscard]] bool FindFile(); // false: the file is gone, or it holds another picture now
     void TakeNewMetadata(TIOParams& params) const; // that others have written into the file since it was opened
-    QString Name() const { return fName; } // the path, or "New1"
+    QString Name() const { return fWork.Name(); } // the path, or "New1"
     QString ShortName() const;
     bool IsJpegFile() const { return HasJpegExtension(FileName()); }
     void SetFileName(const QString& path);
-    void SetName(const QString& name); // of a document without a file
     void BecomeNew(const QString& name); // the newest undo entry made another picture; undo gives it its file back
     QString DocumentCaption() const;
     void SetZoomTruncated(bool truncated); // in the caption, until it changes; else it is rounded
 
     // ---- Unsaved work. Undo and redo lead back to what is saved, unless something has changed that they don't know.
-    bool HasUnsavedWork() const { return fStates.Saved != fUndoDepth; }
+    bool HasUnsavedWork() const { return !fWork.IsSaved(); }
     void NoteUnsavedWork(); // that undo doesn't know
     void CountAsSaved();
     void NoteRead(); // the view shows what its file holds
     // The file that holds all of what is shown, also what the screen can't show: it was read from there, or copied to
     // it. Empty: it was edited since, or the file has changed.
-    QString FileAsShown();
-    bool HasWrittenItsFile() const { return FileName() != fSource.Path(); } // from what was shown, not as a copy
+    QString FileAsShown() { return fWork.FindSource(); }
+    bool HasWrittenItsFile() const
+    {
+        return FileName() != fWork.Picture().Source.Path();
+    } // from what was shown, not as a copy
     void Edit(const QString& caption, const std::function<void()>& operation); // names its undo entry, if it makes one
     // Several steps, which may change all layers: one undo entry, and all is as it was where the operation throws.
     void EditAtOnce(const QString& caption, const std::function<void()>& operation);
@@ -71,7 +68,7 @@ public:
     void SavedAs(const QString& path, bool withLayers, bool isCopied = false);
     QStringList LacksOfFile() const; // that it was saved as; in sentences
     int SuitableFormat = 0; // to be offered for its first file; ioUnknown: the one that was chosen last
-    int SavedUndoCount() const { return fSavedUndos; } // ever; tells whether something added an entry
+    int SavedUndoCount() const { return fWork.Moment(); } // tells whether something added an entry
     bool CanUndo() const;
     QString UndoCaption() const;
     void Undo();
@@ -104,53 +101,25 @@ protected:
     bool focusNextPrevChild(bool next) override;
 
 private:
-    struct TIdentity
-    {
-        QString Name;
-        TPictureFile File;
-        std::shared_ptr<const TIOParams> Record; // of the picture that has this name
-    };
-    struct TStates // of the undo list, by how many entries were made and not undone; none: it can't come back
-    {
-        std::optional<int> Saved = 0, Read = std::nullopt; // where the picture is as in fFile, as in fSource
-    };
-    static constexpr std::optional<int> TStates::*KnownStates[] = { &TStates::Saved, &TStates::Read };
-
-    struct TRenaming
-    {
-        int Entry; // of the undo list, counted from the beginning
-        TIdentity Before, After;
-    };
-
-    TIdentity Identity() const;
-    void Take(const TIdentity& identity);
     void MakePages();
     void LoadImage(const QString& path, QWidget* window);
     bool DecodeBeside(const QString& path, QWidget* window);
     void ImageChange();
-    void UndoSaved(TIEUndoSource source);
+    void UndoSaved();
     void StepThroughHistory(bool back);
     int AskToSave(const QStringList& missing, bool isOneOfMany) const;
+    void NameChanged();
     void UpdateCaption();
     void TakeProfileOfPixels();
 
-    TPictureFile fFile;
-    TPictureFile fSource; // that the picture was read from, or copied to
+    TSavedWork fWork;
     TKeptNames fKeptName;
     QSplitter* fSplitter;
     TZidarUdView* fView;
     TPages* fPages = nullptr;
-    QString fName, fLoadWarning;
-    TIEPictureChange fSavedChange; // of the picture in the file, since the record was read
-    std::shared_ptr<const TImageRecord> fSavedRecord; // of that file, where there was such a change
-    TFileRoom fFirstRoom; // in the file that was opened
-    TFileRoom fRoom; // in the one that it was saved as, where no other file has all of it
-    int fSavedUndos = 0;
-    int fUndoDepth = 0; // how many entries were made and not undone
-    TStates fStates;
+    QString fLoadWarning;
     bool fShowsOther = false;
     int* fForAll = nullptr; // while it is closed
-    std::vector<TRenaming> fRenamings;
     double fTruncatedZoom = 0;
     int fChangeHandle = 0;
     uint64_t fCurrentLayer = 0;

@@ -669,13 +669,15 @@ TEST_F(Batch, WhatStandsUprightIsNotTouched)
 TEST_F(Batch, ALosslessTurnKeepsUnsavedEdits)
 {
     TMDIChild& plain = Frame.OpenImageFile(Write("a.jpg", NoisyPicture(48, 16)));
+    Run("Negative1");
+    Run("Undo1");
     TMDIChild& edited = Frame.OpenImageFile(Write("b.jpg", NoisyPicture(48, 16)));
     Run("Negative1");
     RunBatch({ "Sepia", "Lossless" }, [](QDialog& dialog) { Choose(dialog, "Rotate image 90 degrees clockwise."); });
     EXPECT_EQ(plain.FileName(), Folder.Path("a_LosslessTransform.jpg"));
     EXPECT_EQ(plain.View().CurrentBitmap().Width(), 16);
     EXPECT_EQ(plain.Proc().UndoCount(), 1);
-    EXPECT_FALSE(plain.HasUnsavedWork());
+    EXPECT_FALSE(plain.Proc().CanRedo() || plain.HasUnsavedWork());
     EXPECT_TRUE(edited.HasUnsavedWork());
     EXPECT_EQ(Load("b_LosslessTransform.jpg")->IEBitmap()->Width(), 16);
 }

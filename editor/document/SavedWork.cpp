@@ -1,0 +1,119 @@
+#include "editor/document/SavedWork.h"
+
+#include "controls/files/disk/Volumes.h"
+#include "imaging/io/params/IOParams.h"
+
+namespace {
+
+std::shared_ptr<const TIOParams> CopyOf(const TIOParams& record)
+{
+    const auto copy = std::make_shared<TIOParams>();
+    copy->Assign(record);
+    return copy;
+}
+
+} // namespace
+
+QString TSavedWork::Name() const
+{
+    return Picture().File.Path().isEmpty() ? Picture().Name : Picture().File.Path();
+}
+
+// ---- Its files
+
+bool TSavedWork::FindFile()
+{
+    std::ignore = Picture().Source.Find(); // it may have the same new name
+    return Picture().File.Find();
+}
+
+QString TSavedWork::FindSource()
+{
+    TPictureFile& source = Picture().Source;
+    return Now().IsInSource && VolumeAnswers(source.Path()) && source.Find() ? source.Path() : QString();
+}
+
+void TSavedWork::Follow(const TFileMoves& moves)
+{
+    for (const TMoment& moment : fMoments)
+        for (TPictureFile* file : { &moment.Picture->File, &moment.Picture->Source })
+            file->Follow(moves);
+}
+
+// ---- Edits
+
+void TSavedWork::AddMoment()
+{
+    fMoments.resize(size_t(++fNow));
+    fMoments.push_back({ fMoments.back().Picture });
+}
+
+void TSavedWork::Change()
+{
+    Now() = { Now().Picture };
+}
+
+void TSavedWork::ChangeAll()
+{
+    for (TMoment& moment : fMoments)
+        moment = { moment.Picture };
+}
+
+void TSavedWork::BecomeNew(const QString& name, const TIOParams& oldRecord)
+{
+    Picture().Record = CopyOf(oldRecord);
+    Now() = { std::make_shared<TPicture>() };
+    Picture().Name = name;
+}
+
+bool TSavedWork::HasAddedSince(const TSavedWork& before)
+{
+    if (fNow <= before.fNow)
+        return false;
+    fMoments[size_t(before.fNow)] = before.Now();
+    return true;
+}
+
+void TSavedWork::Step(bool back, TIOParams& record)
+{
+    TPicture& left = Picture();
+    fNow += back ? -1 : 1;
+    if (&Picture() == &left)
+        return;
+    left.Record = CopyOf(record);
+    record.Assign(*Picture().Record);
+}
+
+void TSavedWork::ForgetHistory()
+{
+    fMoments = { Now() };
+    fNow = 0;
+}
+
+// ---- Saved
+
+void TSavedWork::CountAsSaved()
+{
+    for (TMoment& moment : fMoments)
+        if (moment.Picture == Now().Picture || moment.Picture->File.Path() == Picture().File.Path())
+            moment.IsInFile = false;
+    Now().IsInFile = true;
+}
+
+void TSavedWork::CountAsRead(bool isWhole)
+{
+    ChangeAll();
+    Picture().Source = Picture().File;
+    Now() = { Now().Picture, true, isWhole };
+}
+
+void TSavedWork::SaveAs(const QString& path, bool isCopied)
+{
+    for (const TMoment& moment : fMoments)
+        if (moment.Picture->Source.Path() == path)
+            moment.Picture->Source = {};
+    Picture().File = TPictureFile(path);
+    if (isCopied)
+        Picture().Source = Picture().File;
+    CountAsSaved();
+}

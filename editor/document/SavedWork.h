@@ -1,0 +1,65 @@
+// What of a document's work is saved, and where. Undo and redo lead from one moment to another; each knows itself which
+// picture it shows, and whether that one's files hold it.
+#pragma once
+
+#include "editor/document/FileRoom.h"
+#include "imaging/bitmap/PictureChange.h"
+#include "suite/metadata/PictureFile.h"
+
+#include <memory>
+#include <vector>
+
+class TImageRecord;
+class TIOParams;
+
+class TSavedWork
+{
+public:
+    struct TPicture // with all its edits, until another one takes its place
+    {
+        QString Name; // while it has no file
+        TPictureFile File;
+        TPictureFile Source; // that holds all of it: it was read from there, or copied to it. None: it was replaced
+        TFileRoom FirstRoom; // in the file that was opened
+        TFileRoom Room; // in the one that it was saved as, where no other file has all of it
+        TIEPictureChange SavedChange; // of the picture in the file, since the record was read
+        std::shared_ptr<const TImageRecord> SavedRecord; // of that file, where there was such a change
+        std::shared_ptr<const TIOParams> Record; // while another one is shown
+    };
+
+    TPicture& Picture() { return *Now().Picture; }
+    const TPicture& Picture() const { return *Now().Picture; }
+    QString Name() const; // its path, or the one that it has without a file
+    bool IsSaved() const { return Now().IsInFile; }
+    int Moment() const { return fNow; } // each undo entry leads to a later one
+
+    [[nodiscard]] bool FindFile(); // false: it is gone, or it holds another picture now
+    QString FindSource(); // empty: it doesn't hold what is shown, or no more
+    void Follow(const TFileMoves& moves);
+
+    // ---- Edits
+    void AddMoment(); // by an undo entry. Redo leads nowhere then
+    void Change(); // without one
+    void ChangeAll(); // what undo leads to, too
+    void BecomeNew(const QString& name, const TIOParams& oldRecord); // another picture, which is shown from now on
+    bool HasAddedSince(const TSavedWork& before); // an edit, which may have told of its change first
+    void Step(bool back, TIOParams& record); // which belongs to the picture that is shown
+    void ForgetHistory();
+
+    // ---- What is shown is in a file now, and nothing else that undo leads to
+    void CountAsSaved();
+    void CountAsRead(bool isWhole);
+    void SaveAs(const QString& path, bool isCopied);
+
+private:
+    struct TMoment
+    {
+        std::shared_ptr<TPicture> Picture;
+        bool IsInFile = false, IsInSource = false;
+    };
+    TMoment& Now() { return fMoments[size_t(fNow)]; }
+    const TMoment& Now() const { return fMoments[size_t(fNow)]; }
+
+    std::vector<TMoment> fMoments { { std::make_shared<TPicture>(), true } };
+    int fNow = 0;
+};
