@@ -8,7 +8,7 @@
 #include "editor/batch/Conversion.h"
 #include "editor/document/Frame.h"
 #include "editor/document/Pages.h"
-#include "editor/files/FurtherContents.h"
+#include "editor/files/FileContents.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/MemoryTurn.h"

@@ -1,8 +1,9 @@
 #include "editor/batch/Conversion.h"
 
 #include "controls/commands/FollowedFiles.h"
+#include "editor/document/FileRoom.h"
 #include "editor/files/CopyOfFile.h"
-#include "editor/files/WhatFilesHold.h"
+#include "editor/files/FileContents.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/libjpeg/JpegWarnings.h"
@@ -59,27 +60,10 @@ bool IsMadeAlready(QIODevice& made, TConversionTarget& target)
     return false;
 }
 
-void RequireColors(const TIEBitmap& picture, int bits, bool hasInks, const QString& target)
+void RequireNoLoss(const QStringList& losses, const QString& target)
 {
-    const int bitsLeft = ColorDepth(picture);
-    if (bits > bitsLeft)
-        Fail(QObject::tr("The %1 bits for each color in %2 would become %3, so it isn't replaced.")
-                 .arg(bits)
-                 .arg(target)
-                 .arg(bitsLeft));
-    if (picture.PixelFormat() != ieCMYK && hasInks)
-        Fail(QObject::tr("The inks (CMYK) in %1 would become red, green and blue, so it isn't replaced.").arg(target));
-}
-
-void RequireColorsOfPages(const TIEMultiBitmap& pages, const QString& target)
-{
-    TZidarUdMIO old;
-    if (!old.ParamsFromFile(target))
-        return;
-    for (int page = 0; page < std::min(pages.Count(), old.ParamsCount()); ++page)
-        if (!pages.Peek(page).Source) // the others go over as they are in their file
-            RequireColors(*pages.Lend(page), old.Params(page)->BitsPerSample,
-                old.Params(page)->TIFF_PhotometInterpret == ioTIFF_CMYK, target);
+    if (!losses.isEmpty())
+        Fail(QObject::tr("%1 isn't replaced. %2").arg(target, losses.join(' ')));
 }
 
 // Of the sizes of an icon.
@@ -292,7 +276,8 @@ QString TConversion::ConvertFile(const QString& source, TConversionTarget& targe
 QString TConversion::ConvertFrames(TIEMultiBitmap& frames, TConversionTarget& target) const
 {
     if (target.Replaces())
-        RequireColorsOfPages(frames, target.Path);
+        RequireNoLoss(
+            ContentsOfFile(target.Path, { .Pages = EditedPages(frames) }).Colors.Losses(TColorDepth()), target.Path);
     TZidarUdMIO hub(frames);
     for (int index = 0; index < frames.Count(); ++index) {
         TIOParams& record = *hub.Params(index);
@@ -312,7 +297,7 @@ QString TConversion::ConvertImage(TZidarUdIO& image, int frameCount, TConversion
 {
     ApplySteps(image);
     if (target.Replaces())
-        RequireColors(*image.IEBitmap(), ColorDepthOfFile(target.Path), HoldsInks(target.Path), target.Path);
+        RequireNoLoss(ContentsOfFile(target.Path).Colors.Losses(TColorDepth(*image.IEBitmap())), target.Path);
     fJob.Output->SetCompression(image.Params());
     SaveAs(image, target);
     if (frameCount > 1)

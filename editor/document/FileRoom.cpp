@@ -1,11 +1,14 @@
 #include "editor/document/FileRoom.h"
 
 #include "imaging/bitmap/Bitmap.h"
+#include "imaging/io/hub/FormatRules.h"
+#include "imaging/io/metadata/Twins.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/registry/Formats.h"
 #include "imaging/processing/analysis/ColorCounts.h"
 #include "imaging/processing/pixels/ColorRows.h"
 #include "imaging/processing/pixels/TwoColors.h"
+#include "suite/metadata/Fields.h"
 
 #include <QObject>
 
@@ -92,4 +95,16 @@ QString TFileRoom::LackOfColors(const QString& betterFormat) const
             : IsGray    ? QObject::tr("It is gray in the file. The format %1 keeps its colors.")
                         : QObject::tr("It has few colors in the file. The format %1 keeps them all."))
         .arg(betterFormat);
+}
+
+QString LostFields(const TIOParams& params, const QString& path)
+{
+    const TIEFormat& format = IEFormatOf(IEFileTypeToSave(path));
+    QStringList lost;
+    if (format.HoldsOneOf(ierXMP) && !format.HoldsOneOf(ierIPTC))
+        for (const TField& field : IptcFields())
+            if (!IEHasPlaceInXMP(field.DataSet) && !field.Text(params).isEmpty())
+                lost += field.Label.section(" (", 0, 0);
+    return lost.isEmpty() ? QString()
+                          : QObject::tr("This format has no place for its IPTC fields: %1.").arg(lost.join(", "));
 }

@@ -31,3 +31,6 @@ struct TFileRoom // by default for all
 private:
     void Limit(int bits, bool isGray);
 };
+
+// A sentence that names the IPTC fields with no place among the texts of such a file; empty: there are none.
+QString LostFields(const TIOParams& params, const QString& path);

@@ -66,8 +66,6 @@ QString TPages::LoadFromFile(const QString& path)
 
 void TPages::FollowFile(int fileType)
 {
-    fBitsReplaced = 0;
-    fReplacesInks = false;
     fHasDelays = fileType == ioUnknown || IEFormatOf(fileType).HoldsOneOf(iehDelays);
     fFrameDelayEdit->setEnabled(fHasDelays && !fPlayButton->isChecked());
 }
@@ -170,6 +168,7 @@ void TPages::AddPageButtonClick()
     const int index = std::max(fShown, 0);
     fStrip->InsertImage(index);
     fStrip->SetImage(index, TMDIChild::BlankSize.width(), TMDIChild::BlankSize.height());
+    fStrip->MIO().Params(index)->SetImageIndex(-1); // it takes the place of none in the file
     ShowSelected();
     FrameDelayEditChange(fFrameDelayEdit->value()); // else an animation tells players no time for it
 }
@@ -206,13 +205,8 @@ void TPages::UpdatePageButtonClick()
     const TZidarUdView& view = fDocument.View();
     if (fShown < 0 || view.IsEmpty())
         return;
-    const auto depth = [](const TIEBitmap& of) { return of.BitCount() / std::max(of.ChannelCount(), 1); };
-    const std::shared_ptr<const TIEBitmap> replaced = fStrip->MIO().IEMBitmap()->Lend(fShown);
     TIEBitmap picture = fDocument.Flattened();
-    if (depth(*replaced) > depth(picture))
-        fBitsReplaced = std::max(fBitsReplaced, depth(*replaced));
-    fReplacesInks |= replaced->PixelFormat() == ieCMYK && picture.PixelFormat() != ieCMYK;
-    const TIEPixelFormat format = replaced->PixelFormat();
+    const TIEPixelFormat format = fStrip->MIO().IEMBitmap()->Lend(fShown)->PixelFormat();
     if ((format == ie8g || format == ie16g) && picture.IsGrayScale()) // as the pages beside it
         picture.SetPixelFormat(format);
     fStrip->SetImage(fShown, picture);

@@ -23,9 +23,6 @@ public:
 
     QString LoadFromFile(const QString& path); // answers why not all pages could be read
     void FollowFile(int fileType); // that the document has now, with these pages; it may hold durations or not
-    // What edited pages had in the file and have no more: bits for each colour (0: all are left), inks
-    int BitsReplaced() const { return fBitsReplaced; }
-    bool ReplacesInks() const { return fReplacesInks; }
     void AddPageButtonClick();
     void StopPlaying();
     // Where the view holds edits that its page hasn't got, asks what is to become of them. False: cancelled.
@@ -68,7 +65,5 @@ private:
     bool fHasDelays = true;
     std::vector<TDeleted> fDeleted;
     int fShown = -1;
-    int fBitsReplaced = 0;
-    bool fReplacesInks = false;
     bool fShownIsEdited = false;
 };

@@ -4,7 +4,7 @@
 #include "controls/widgets/ProgressWindow.h"
 #include "imaging/codecs/jpeg/JpegQuality.h"
 #include "imaging/io/hub/FormatRules.h"
-#include "imaging/io/params/IOParams.h"
+#include "imaging/io/hub/IO.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/StreamHelpers.h"
 #include "platform/CopyRange.h"
@@ -38,6 +38,21 @@ bool IsSavedByCopying(
     const std::vector<int> own = FormatOptionValues(fileType, record);
     choose(record);
     return FormatOptionValues(fileType, record) == own;
+}
+
+bool LoadAsStored(TZidarUdIO& io, const QString& path, int typeToSave)
+{
+    constexpr int Inks = 4;
+    const TIOParams told(path);
+    if ((told.BitsPerSample <= 8 && told.SamplesPerPixel < Inks)
+        || told.FileType == ioDICOM) // whose levels aren't those that are seen
+        return false;
+    io.SetNativePixelFormat(true);
+    const TIEPixelFormat format = io.LoadFromFile(path, true) ? io.IEBitmap()->PixelFormat() : ieNull;
+    io.SetNativePixelFormat(false);
+    const bool holdsMore = format == ie16g || format == ie48RGB || format == ieCMYK;
+    return format == ie24RGB
+        || (holdsMore && IEFormatsToWrite(typeToSave, io.Params(), *io.IEBitmap()).Accepts(format));
 }
 
 bool CopyBeside(QWidget* window, const QString& file, const QString& target, QString& error)

@@ -8,6 +8,7 @@
 
 class QWidget;
 class TIOParams;
+class TZidarUdIO;
 
 // Where nobody has chosen options: whether the name stands for the file's own format, and for its variant where names
 // tell that.
@@ -16,6 +17,10 @@ class TIOParams;
 // written with. Some formats don't tell.
 [[nodiscard]] bool IsSavedByCopying(
     const QString& file, const QString& target, TIOParams& record, const std::function<void(TIOParams&)>& choose);
+
+// Where it is encoded anew: loads it with its 16 bits or inks, where the file to come has room for them. False: load it
+// as usual.
+[[nodiscard]] bool LoadAsStored(TZidarUdIO& io, const QString& path, int typeToSave);
 
 // Beside the window. False without an error: it was stopped, and nothing is written.
 [[nodiscard]] bool CopyBeside(QWidget* window, const QString& file, const QString& target, QString& error);

@@ -8,16 +8,13 @@
 #include "editor/document/MDIChild.h"
 #include "editor/document/Pages.h"
 #include "editor/files/CopyOfFile.h"
-#include "editor/files/FurtherContents.h"
-#include "editor/files/WhatFilesHold.h"
+#include "editor/files/FileContents.h"
 #include "editor/options/Options.h"
-#include "imaging/codecs/psd/PsdCodec.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/params/ParamDefaults.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/Formats.h"
-#include "imaging/io/registry/FrameCount.h"
 #include "imaging/io/sources/AviWriter.h"
 #include "imaging/processing/geometry/Orientation.h"
 #include "platform/Failure.h"
@@ -44,40 +41,18 @@ int FilterOf(int fileType)
     return IEFormatOf(fileType).PlaceToSave;
 }
 
-int LayersIn(const QString& path, int type)
+// Those of the document's own file that are edited, or are to be stored otherwise; in place of another one all.
+TReplacingPages ReplacingPages(const TMDIChild& document, bool isOwnFile)
 {
-    QFile file(path);
-    if (type == ioPSD && file.open(QIODevice::ReadOnly))
-        return IEReadPSDContents(file).Layers;
-    TZidarUdIO io;
-    return type == ioIEN && io.ParamsFromFile(path) ? io.Params().IEN_LayerCount : 0;
-}
-
-struct TContents // of a file
-{
-    int Layers = 0, Pages = 0, Bits = 0;
-    bool HasInks = false;
-    TFurtherContents Further;
-};
-
-TContents ContentsOf(const QString& path, const TReplacingPicture& by = {})
-{
-    return { LayersIn(path, IEFileTypeOfFile(path, ieftContentFirst)), FramesIn(path), ColorDepthOfFile(path),
-        HoldsInks(path), FurtherContentsOf(path, by) };
-}
-
-// Those of the document's file that don't go over as they are stored: they were edited, or are to be stored otherwise.
-std::vector<int> PagesWrittenAnew(const TMDIChild& document)
-{
-    std::vector<int> pages;
     const TIEMultiBitmap& frames = *document.PageStrip()->MIO().IEMBitmap();
+    TReplacingPages pages = EditedPages(frames);
     for (int i = 0; i < frames.Count(); ++i) {
         const TIEMultiBitmap::TFrame& frame = frames.Peek(i);
         const auto isAsked = [&] {
             return FormatOptionValues(ioTIFF, *frame.Params) != FormatOptionValues(ioTIFF, *frame.Source->ReadRecord());
         };
-        if (frame.Params && (!frame.Source || isAsked()))
-            pages.push_back(frame.Params->ImageIndex);
+        if (frame.Source && (!isOwnFile || isAsked()))
+            pages.emplace(frame.Params->ImageIndex, *frame.Params);
     }
     return pages;
 }
@@ -90,38 +65,29 @@ QStringList LossesBySaving(TMDIChild& document, const QString& path, const QStri
         return {};
     if ((path == known || path == document.FileName()) && !(document.FindFile() && path == document.FileName()))
         return { QObject::tr("It holds another picture now than the one that was opened.") };
-    if (isCopy && path == document.FileName())
-        return {};
     const QString own = document.FileName();
+    if (isCopy && path == own)
+        return {};
     TReplacingPicture by;
     if (path == own)
         by = { document.View().BackgroundBitmap().Change, document.HasWrittenItsFile() };
-    TContents old, copied;
+    TFileContents old, saved;
     const auto read = [&](TWorker&) {
-        if (path == own && document.Pages())
-            by.Pages = PagesWrittenAnew(document);
-        old = ContentsOf(path, by);
+        if (document.Pages() && !isCopy)
+            by.Pages = ReplacingPages(document, path == own);
+        old = ContentsOfFile(path, by);
         if (isCopy)
-            copied = ContentsOf(own);
+            saved = ContentsOfFile(own);
     };
     if (!WaitWithProgress(document.window(), QObject::tr("Save As"), read))
         throw TStopped();
-    QStringList losses;
-    const bool keepsLayers =
-        copied.Layers > 1 || (document.HasLayers() && IECodecSlotsOf(IEFileTypeToSave(path)).KeepsLayers);
-    if (!keepsLayers && old.Layers > 1)
-        losses += QObject::tr("Its %1 layers would become one picture.").arg(old.Layers);
-    else if (!document.Pages() && old.Pages > 1)
-        losses += QObject::tr("Its %1 pages would become one picture.").arg(old.Pages);
-    const int bits = document.Pages() && !isCopy ? document.Pages()->BitsReplaced() : old.Bits;
-    const int bitsLeft = isCopy ? copied.Bits : ColorDepth(document.View().CurrentBitmap());
-    if (bits > bitsLeft)
-        losses += QObject::tr("Its %1 bits for each color would become %2.").arg(bits).arg(bitsLeft);
-    if (document.Pages() && !isCopy
-            ? document.Pages()->ReplacesInks()
-            : old.HasInks && !copied.HasInks && document.View().CurrentBitmap().PixelFormat() != ieCMYK)
-        losses += QObject::tr("Its inks (CMYK) would become red, green and blue.");
-    return losses + old.Further.Without(copied.Further).Losses();
+    if (!isCopy) {
+        saved.Pages = document.Pages() ? old.Pages : 1; // who deletes some means it
+        if (document.HasLayers() && IECodecSlotsOf(IEFileTypeToSave(path)).KeepsLayers)
+            saved.Layers = document.View().LayersCount();
+        saved.Colors = TColorDepth(document.View().CurrentBitmap());
+    }
+    return old.Losses(saved);
 }
 
 enum TReplaceAnswer { Replace, AnotherName, Cancel };

@@ -8,7 +8,7 @@
 #include "editor/dialogs/EditorDialog.h"
 #include "editor/document/Frame.h"
 #include "editor/files/FileCommands.h"
-#include "editor/files/FurtherContents.h"
+#include "editor/files/FileContents.h"
 #include "editor/lossless/LosslessChoices.h"
 #include "imaging/codecs/gif/GifOptimizer.h"
 #include "imaging/io/registry/FileFormats.h"

@@ -23,6 +23,7 @@ struct TPSDContents
     bool HasTexts = false, HasSmartObjects = false, HasShapes = false;
     bool HasGroups = false, HasEffects = false; // adjustments and fills too
     bool HasSavedSelections = false; // or spot colours; they are written again where they fit
+    bool HasInks = false; // the four of printers
 };
 TPSDContents IEReadPSDContents(QIODevice& stream);
 

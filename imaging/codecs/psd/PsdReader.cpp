@@ -276,6 +276,7 @@ TPSDContents IEReadPSDContents(QIODevice& stream)
         return {};
     context.LayersInfo = IEReadPSDLayersInfo(context.Stream, context.Header);
     TPSDContents contents = IEReadPSDLayersContents(context.Stream, context.Header, context.LayersInfo);
+    contents.HasInks = context.Header.Mode == iepsdCMYK;
     const TPSDPixelKind* const kind = IEPSDPixelKind(context.Header);
     contents.HasSavedSelections = kind && context.Header.Channels > kind->Colors + context.HasMergedAlpha(*kind);
     return contents;

@@ -1,4 +1,4 @@
-#include "editor/files/FurtherContents.h"
+#include "editor/files/FileContents.h"
 #include "editor/options/Options.h"
 #include "imaging/codecs/jpeg/JpegCodec.h"
 #include "imaging/io/blocks/IptcInfo.h"

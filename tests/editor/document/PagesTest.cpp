@@ -293,6 +293,28 @@ TEST_F(Pages, WhatOnlyAnEditedOneHoldsIsNamedBeforeItIsLost)
     EXPECT_GE(TIETIFFHandler(Folder.Path("a.tif")).FindTag(1, PlaceOnMap), 0);
 }
 
+TEST_F(Pages, AReplacedFileIsNamedByWhatItHoldsItself)
+{
+    TZidarUdMIO hub;
+    for (const TIEPixelFormat format : { ie48RGB, ie24RGB }) {
+        TIEBitmap page = NoisyPicture(20, 10);
+        page.SetPixelFormat(format);
+        hub.IEMBitmap()->Add(page);
+    }
+    ASSERT_TRUE(hub.SaveToFile(Folder.Path("deep.tif")));
+    Open("plain.tif", 3);
+    Frame.OpenImageFile(Folder.Path("deep.tif"));
+    Click("AddPageButton");
+    SaveAs("deep.tif");
+    Click("NextFrameButton");
+    Run("Negative1");
+    SaveAs("plain.tif");
+    EXPECT_EQ(Messages.Texts, QStringList());
+    Messages.Answer = "Cancel";
+    SaveAs("deep.tif");
+    EXPECT_TRUE(Messages.Texts.value(0).contains("16 bits")) << qPrintable(Messages.Texts.join('|'));
+}
+
 TEST_F(Pages, AllGetTheCanvasOfTheSelectedOne)
 {
     Open("a.tif", 3);

@@ -1,13 +1,16 @@
-#include "editor/files/FurtherContents.h"
+#include "editor/files/FileContents.h"
 
 #include "controls/commands/Messages.h"
 #include "controls/widgets/ProgressWindow.h"
+#include "imaging/bitmap/MultiBitmap.h"
 #include "imaging/codecs/jpeg/JpegLayout.h"
+#include "imaging/codecs/png/PngCodec.h"
 #include "imaging/codecs/psd/PsdCodec.h"
 #include "imaging/io/blocks/PhotoshopResources.h"
 #include "imaging/io/libjpeg/JpegEngine.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "imaging/io/registry/FrameCount.h"
 #include "imaging/io/tiff/IfdReader.h"
 #include "imaging/io/tiff/TiffHandler.h"
 #include "platform/ByteReader.h"
@@ -62,18 +65,13 @@ void LookIntoHeif(QFile& file, QStringList& found)
         found += QObject::tr("the map that makes it brighter on HDR screens");
 }
 
-bool IsWrittenAnew(const TReplacingPicture& by, int page)
-{
-    return !by.Pages || std::ranges::count(*by.Pages, page) > 0;
-}
-
 // They go into the new file as far as they still fit.
-void LookAtResources(const QString& path, const TReplacingPicture& by, QStringList& found)
+void LookAtResources(const TIOParams& record, const TReplacingPicture& by, QStringList& found)
 {
     constexpr uint16_t WorkPath = 1025, Guides = 1032, Slices = 1050, FirstPath = 2000, LastPath = 2998;
     constexpr qsizetype GuideCount = 12;
     bool hasPaths = false, hasGuides = false, hasSlices = false;
-    IEKeepResources(TIOParams(path).TIFF_PhotoshopImageResources, [&](uint16_t id, QByteArrayView data) {
+    IEKeepResources(record.TIFF_PhotoshopImageResources, [&](uint16_t id, QByteArrayView data) {
         hasPaths |= id == WorkPath || (id >= FirstPath && id <= LastPath);
         hasGuides |= id == Guides && data.size() >= GuideCount + 4 && IELoadBE32(data.data() + GuideCount) > 0;
         hasSlices |= id == Slices && data.toByteArray().count("sliceID") > 1; // the picture itself is the first one
@@ -87,28 +85,40 @@ void LookAtResources(const QString& path, const TReplacingPicture& by, QStringLi
         found += QObject::tr("slices");
 }
 
-void LookAtTags(QFile& file, const TReplacingPicture& by, QStringList& found)
+void LookAtPages(QFile& file, const TReplacingPicture& by, TFileContents& found)
 {
-    constexpr int ExtraSamples = 338, PlacesOnMap[] = { 33550, 33922, 34264, 34735 };
+    constexpr int BitsPerSample = 258, Photometric = 262, ExtraSamples = 338;
+    constexpr int PlacesOnMap[] = { 33550, 33922, 34264, 34735 };
+    constexpr uint64_t Inks = 5, OfUnknownUse = 0;
     bool hasPlace = false, hasSelections = false;
     const TIETIFFHandler pages(file);
     for (int page = 0; page < pages.PageCount(); ++page) {
-        if (!IsWrittenAnew(by, page))
+        if (by.Pages && !by.Pages->contains(page))
             continue;
         const TTIFFDirectory& tags = *pages.Page(page);
-        const TTIFFTag* const extra = tags.Find(ExtraSamples);
+        const auto numbers = [&](int code) {
+            const TTIFFTag* const tag = tags.Find(code);
+            return tag ? tag->Numbers(pages.Order()) : std::vector<uint64_t>();
+        };
+        const TColorDepth now = by.Pages ? by.Pages->at(page) : TColorDepth();
+        for (const uint64_t bits : numbers(BitsPerSample))
+            if (int(bits) > now.Bits)
+                found.Colors.Bits = std::max(found.Colors.Bits, int(bits));
+        found.Colors.HasInks |= !now.HasInks && std::ranges::count(numbers(Photometric), Inks) > 0;
         hasPlace |= std::ranges::any_of(PlacesOnMap, [&](int tag) { return tags.Find(tag); });
-        hasSelections |= extra && std::ranges::count(extra->Numbers(pages.Order()), 0) > 0;
+        hasSelections |= std::ranges::count(numbers(ExtraSamples), OfUnknownUse) > 0;
     }
     if (hasPlace)
-        found += QObject::tr("its place on the map");
+        found.Others += QObject::tr("its place on the map");
     if (hasSelections)
-        found += QObject::tr("saved selections");
+        found.Others += QObject::tr("saved selections");
 }
 
-void LookAtLayers(QFile& file, const TReplacingPicture& by, TFurtherContents& found)
+void LookAtLayers(QFile& file, const TReplacingPicture& by, TFileContents& found)
 {
     const TPSDContents contents = IEReadPSDContents(file);
+    found.Layers = contents.Layers;
+    found.Colors.HasInks = contents.HasInks;
     if (contents.HasTexts)
         found.Drawings += QObject::tr("text");
     if (contents.HasShapes)
@@ -123,7 +133,7 @@ void LookAtLayers(QFile& file, const TReplacingPicture& by, TFurtherContents& fo
         found.Others += QObject::tr("saved selections");
 }
 
-void LookAtDrawing(int fileType, const TReplacingPicture& by, TFurtherContents& found)
+void LookAtDrawing(int fileType, const TReplacingPicture& by, TFileContents& found)
 {
     if (by.HasWrittenFile)
         return;
@@ -149,31 +159,81 @@ QStringList Except(QStringList all, const QStringList& some)
     return all;
 }
 
-} // namespace
-
-TFurtherContents TFurtherContents::Without(const TFurtherContents& kept) const
+int FramesIn(QFile& file, int fileType)
 {
-    return { Except(Drawings, kept.Drawings), Except(Others, kept.Others) };
+    return fileType == ioPNG ? IEPNGFrameCount(file) : IEGetFileFramesCount(file.fileName(), fileType);
 }
 
-QStringList TFurtherContents::Losses() const
+} // namespace
+
+// ---- Colors
+
+TColorDepth::TColorDepth(const TIEBitmap& picture)
+    : Bits(std::max(picture.BitCount() / std::max(picture.ChannelCount(), 1), 8))
+    , HasInks(picture.PixelFormat() == ieCMYK)
+{ }
+
+TColorDepth::TColorDepth(const TIOParams& record)
+    : Bits(std::max(record.BitsPerSample, 8))
+    , HasInks(record.FileType == ioTIFF ? record.TIFF_PhotometInterpret == ioTIFF_CMYK
+                                        : record.FileType == ioJPEG
+                  && (record.JPEG_ColorSpace == ioJPEG_CMYK || record.JPEG_ColorSpace == ioJPEG_YCbCrK))
+{ }
+
+QStringList TColorDepth::Losses(const TColorDepth& by) const
 {
     QStringList losses;
-    if (!Drawings.isEmpty())
-        losses +=
-            QObject::tr("Its %1 would become pixels.").arg(QLocale(QLocale::English).createSeparatedList(Drawings));
-    if (!Others.isEmpty())
-        losses += QObject::tr("It would lose: %1.").arg(Others.join(", "));
+    if (Bits > by.Bits)
+        losses += QObject::tr("Its %1 bits for each color would become %2.").arg(Bits).arg(by.Bits);
+    if (HasInks && !by.HasInks)
+        losses += QObject::tr("Its inks (CMYK) would become red, green and blue.");
     return losses;
 }
 
-TFurtherContents FurtherContentsOf(const QString& path, const TReplacingPicture& by)
+TReplacingPages EditedPages(const TIEMultiBitmap& pages)
 {
-    TFurtherContents found;
+    TReplacingPages edited;
+    for (int i = 0; i < pages.Count(); ++i)
+        if (const TIEMultiBitmap::TFrame& page = pages.Peek(i); page.Params && !page.Source)
+            edited.emplace(page.Params->ImageIndex, *page.Bitmap);
+    return edited;
+}
+
+// ---- All
+
+QStringList TFileContents::Losses(const TFileContents& by) const
+{
+    QStringList losses;
+    if (Layers > 1 && by.Layers <= 1)
+        losses += QObject::tr("Its %1 layers would become one picture.").arg(Layers);
+    else if (Pages > 1 && by.Pages <= 1)
+        losses += QObject::tr("Its %1 pages would become one picture.").arg(Pages);
+    return losses + Colors.Losses(by.Colors) + FurtherLosses(by);
+}
+
+QStringList TFileContents::FurtherLosses(const TFileContents& by) const
+{
+    QStringList losses;
+    if (const QStringList drawings = Except(Drawings, by.Drawings); !drawings.isEmpty())
+        losses +=
+            QObject::tr("Its %1 would become pixels.").arg(QLocale(QLocale::English).createSeparatedList(drawings));
+    if (const QStringList others = Except(Others, by.Others); !others.isEmpty())
+        losses += QObject::tr("It would lose: %1.").arg(others.join(", "));
+    return losses;
+}
+
+TFileContents ContentsOfFile(const QString& path, const TReplacingPicture& by)
+{
+    TFileContents found;
     const int fileType = IEFileTypeOfFile(path, ieftContentFirst);
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
         return found;
+    const TIOParams record(path);
+    found.Pages = FramesIn(file, fileType);
+    file.seek(0);
+    if (fileType != ioTIFF && fileType != ioDICOM) // whose pages have their own, and whose values tell more than shades
+        found.Colors = TColorDepth(record);
     if (fileType == ioPDF || fileType == ioSVG || fileType == ioPS)
         LookAtDrawing(fileType, by, found);
     else if (fileType == ioJPEG)
@@ -181,16 +241,24 @@ TFurtherContents FurtherContentsOf(const QString& path, const TReplacingPicture&
     else if (fileType == ioHEIF)
         LookIntoHeif(file, found.Others);
     else if (fileType == ioTIFF)
-        LookAtTags(file, by, found.Others);
+        LookAtPages(file, by, found);
     else if (fileType == ioPSD)
         LookAtLayers(file, by, found);
+    else if (fileType == ioIEN)
+        found.Layers = record.IEN_LayerCount;
     else if (fileType == ioAVI)
         ListenToFilm(file, found.Others);
-    else if (fileType == ioDICOM && !by.HasWrittenFile && TIOParams(path).SamplesPerPixel == 1)
+    else if (fileType == ioDICOM && !by.HasWrittenFile && record.SamplesPerPixel == 1)
         found.Others += QObject::tr("its measured values, of which the shades that are seen would be left");
-    if (fileType == ioPSD || (fileType == ioTIFF && IsWrittenAnew(by, 0)))
-        LookAtResources(path, by, found.Others);
+    if (fileType == ioPSD || (fileType == ioTIFF && (!by.Pages || by.Pages->contains(0))))
+        LookAtResources(record, by, found.Others);
     return found;
+}
+
+int FramesIn(const QString& path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? FramesIn(file, IEFileTypeOfFile(path, ieftContentFirst)) : 0;
 }
 
 bool MayLoseFurtherContents(
@@ -199,7 +267,7 @@ bool MayLoseFurtherContents(
     std::vector<QStringList> losses(size_t(paths.size()));
     const auto look = [&](TWorker& worker) {
         RunSideBySide(worker, paths.size(),
-            [&](qsizetype index) { losses[size_t(index)] = FurtherContentsOf(paths[index], by).Losses(); });
+            [&](qsizetype index) { losses[size_t(index)] = ContentsOfFile(paths[index], by).FurtherLosses({}); });
     };
     if (!WaitWithProgress(window, title, look))
         return false;
