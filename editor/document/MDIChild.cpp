@@ -344,6 +344,12 @@ void TMDIChild::NoteUnsavedWork()
     Q_EMIT StateChanged();
 }
 
+void TMDIChild::CheckFile(const QString& path)
+{
+    fWork.CheckFile(path);
+    Q_EMIT StateChanged();
+}
+
 void TMDIChild::CountAsSaved()
 {
     fWork.CountAsSaved();
@@ -451,7 +457,7 @@ void TMDIChild::ForgetHistory()
 {
     Proc().ClearAllUndo();
     Proc().ClearAllRedo();
-    fWork.ForgetHistory();
+    fWork.ForgetEdits();
     Q_EMIT StateChanged();
 }
 

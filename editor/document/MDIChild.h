@@ -52,6 +52,7 @@ public:
     // ---- Unsaved work. Undo and redo lead back to what is saved, unless something has changed that they don't know.
     bool HasUnsavedWork() const { return !fWork.IsSaved(); }
     void NoteUnsavedWork(); // that undo doesn't know
+    void CheckFile(const QString& path); // that another document was saved as; this one's may have been there
     void CountAsSaved();
     void NoteRead(); // the view shows what its file holds
     // The file that holds all of what is shown, also what the screen can't show: it was read from there, or copied to

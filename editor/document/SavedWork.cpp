@@ -84,9 +84,10 @@ void TSavedWork::Step(bool back, TIOParams& record)
     record.Assign(*Picture().Record);
 }
 
-void TSavedWork::ForgetHistory()
+void TSavedWork::ForgetEdits()
 {
-    fMoments = { Now() };
+    const auto saved = std::ranges::find(fMoments, true, &TMoment::IsInFile);
+    fMoments = { saved == fMoments.end() ? Now() : *saved };
     fNow = 0;
 }
 
@@ -95,8 +96,7 @@ void TSavedWork::ForgetHistory()
 void TSavedWork::CountAsSaved()
 {
     for (TMoment& moment : fMoments)
-        if (moment.Picture == Now().Picture || moment.Picture->File.Path() == Picture().File.Path())
-            moment.IsInFile = false;
+        moment.IsInFile &= moment.Picture != Now().Picture;
     Now().IsInFile = true;
 }
 
@@ -109,11 +109,19 @@ void TSavedWork::CountAsRead(bool isWhole)
 
 void TSavedWork::SaveAs(const QString& path, bool isCopied)
 {
-    for (const TMoment& moment : fMoments)
-        if (moment.Picture->Source.Path() == path)
-            moment.Picture->Source = {};
-    Picture().File = TPictureFile(path);
+    TPicture& picture = Picture();
+    picture.File = TPictureFile(path);
     if (isCopied)
-        Picture().Source = Picture().File;
+        picture.Source = picture.File;
+    else if (picture.Source.Path() == path)
+        picture.Source = {};
     CountAsSaved();
+    CheckFile(path);
+}
+
+void TSavedWork::CheckFile(const QString& path)
+{
+    for (TMoment& moment : fMoments)
+        if (TPictureFile& file = moment.Picture->File; moment.IsInFile && file.Path() == path)
+            moment.IsInFile = file.Find();
 }

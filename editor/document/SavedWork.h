@@ -44,12 +44,13 @@ public:
     void BecomeNew(const QString& name, const TIOParams& oldRecord); // another picture, which is shown from now on
     bool HasAddedSince(const TSavedWork& before); // an edit, which may have told of its change first
     void Step(bool back, TIOParams& record); // which belongs to the picture that is shown
-    void ForgetHistory();
+    void ForgetEdits(); // the undo list is empty, and what is shown comes from elsewhere
 
-    // ---- What is shown is in a file now, and nothing else that undo leads to
+    // ---- What is shown is in a file now, and no other moment of this picture
     void CountAsSaved();
     void CountAsRead(bool isWhole);
     void SaveAs(const QString& path, bool isCopied);
+    void CheckFile(const QString& path); // where another picture may have taken the place of one of these
 
 private:
     struct TMoment

@@ -73,8 +73,8 @@ private:
     {
         const bool saved = fSaver.SaveAs(document);
         for (TMDIChild* other : fFrame.MDIChildren()) // one whose file was replaced holds the only copy of its picture
-            if (saved && other != &document && other->FileName() == document.FileName() && !other->FindFile())
-                other->NoteUnsavedWork();
+            if (saved && other != &document)
+                other->CheckFile(document.FileName());
         fFrame.RefreshControls();
         return saved;
     }

@@ -829,6 +829,14 @@ TEST_F(Closing, TheOnlyCopyOfAPictureAsksToBeSaved)
     SaveAs("a.png");
     EXPECT_FALSE(Document().HasUnsavedWork());
     EXPECT_TRUE(open.HasUnsavedWork());
+
+    TMDIChild& pastedOver = Frame.OpenImageFile(Write("b.png", NoisyPicture(30, 20)));
+    ASSERT_TRUE(IECopyBitmapToClipboard(NoisyPicture(20, 20)));
+    Run("PastetoRect1");
+    NewEdited();
+    SaveAs("b.png");
+    pastedOver.Undo();
+    EXPECT_TRUE(pastedOver.HasUnsavedWork());
 }
 
 TEST_F(Closing, AsksNothingWhereUndoAndRedoLeadBackToWhatIsSaved)

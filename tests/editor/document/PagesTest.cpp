@@ -191,8 +191,14 @@ TEST_F(Pages, AnEditIsNotLostByLeavingThePageOrSaving)
     Click("NextFrameButton");
     EXPECT_EQ(Strip().SelectedImage(), 0);
     EXPECT_EQ(Image().Width(), 8);
+    Messages.Answer = "No";
+    Click("NextFrameButton");
+    EXPECT_FALSE(Document().HasUnsavedWork());
+    Click("PreviousFrameButton");
+    Run("RotateCW1");
     Messages.Answer = "Yes";
     Click("NextFrameButton");
+    EXPECT_TRUE(Document().HasUnsavedWork());
     EXPECT_FALSE(Document().Proc().CanUndo()); // it would bring the other page back
     Run("RotateCW1");
     SaveAs("b.tif");
