@@ -94,17 +94,19 @@ void TellInBar(const TNews& news)
     static QHash<QString, TStanding> all;
     const QString key = news.Title + '\n' + news.Sentence;
     TStanding& standing = all[key];
-    if (!standing.Box || !standing.Box->IsInBar())
+    if (!standing.Box)
         standing = { MakeBox(news, nullptr), {}, {} };
     for (const QString& line : news.Lines)
         if (!standing.Lines.contains(line))
             standing.Lines += line;
     standing.Agree.push_back(news.Agree);
-    SetMessageTexts(*standing.Box, news.Sentence, standing.Lines);
-    standing.Box->OpenInBar([key](const QAbstractButton*) {
+    TMessageBox& box = *standing.Box;
+    SetMessageTexts(box, news.Sentence, standing.Lines);
+    box.OpenInBar([key, &box](const QAbstractButton*) {
         const TStanding answered = all.take(key);
-        for (const auto& agree : IsAgreed(*answered.Box) ? answered.Agree : decltype(answered.Agree)())
-            agree();
+        if (IsAgreed(box))
+            for (const auto& agree : answered.Agree)
+                agree();
     });
 }
 
@@ -117,7 +119,7 @@ bool IsOpenDialog(const QWidget* window)
 void Tell(QWidget* window, const TNews& news)
 {
     const bool isAnswer = (TOccasion::IsCommand() && news.Verb.isEmpty()) || IsOpenDialog(window);
-    if (HasWorkBar() && !TAskingClose::IsOpen() && !isAnswer)
+    if (!TAskingClose::IsOpen() && !isAnswer)
         return TellInBar(news);
     const std::unique_ptr<TMessageBox> box(MakeBox(news, window));
     SetMessageTexts(*box, news.Sentence, news.Lines);
@@ -151,11 +153,8 @@ void TMessageBox::OpenInBar(const TAnswered& answered, TWorkLine* line)
         });
     }
     fLine->Ask(*this);
-}
-
-bool TMessageBox::IsInBar() const
-{
-    return fLine && fLine->Box() == this;
+    if (!HasWorkBar() && !isVisible())
+        WaitForAnswer(*this);
 }
 
 void SetMessageTexts(QMessageBox& box, const QString& sentence, const QStringList& lines)

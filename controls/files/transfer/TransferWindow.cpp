@@ -82,8 +82,8 @@ void AskAboutRefused(const std::shared_ptr<TTransfer>& transfer)
     const QStringList& errors = transfer->Files.Errors;
     if (transfer->Files.Failed.isEmpty() || !transfer->Window) // the program ends
         return ShowFailures(transfer->Window, transfer->Title, text, errors);
-    AskInBar(transfer->Window, transfer->Title, text, errors, QObject::tr("&Delete for Good"), [transfer] {
-        const auto files = std::make_shared<const TFollowedFiles>(transfer->Files.Failed);
+    const auto files = std::make_shared<const TFollowedFiles>(transfer->Files.Failed);
+    AskInBar(transfer->Window, transfer->Title, text, errors, QObject::tr("&Delete for Good"), [transfer, files] {
         if (transfer->Window)
             StartTransfer(transfer->Window, TFileTransfer::Delete, files, {}, transfer->Done);
     });

@@ -50,6 +50,18 @@ TEST_F(TransferWindow, TheQuestionLeavesTheListUsableAndEachAnswerCounts)
     EXPECT_EQ(Folder.Read("to/a") + Folder.Read("to/b") + Folder.Read("to/b (2)"), "newoldnew");
 }
 
+TEST_F(TransferWindow, WhereNoWindowHasRoomForTheBarTheQuestionIsADialog)
+{
+    Window->resize(300, 300);
+    QTimer person;
+    person.callOnTimeout([] {
+        if (const auto* dialog = qobject_cast<QMessageBox*>(QApplication::activeModalWidget()))
+            dialog->defaultButton()->click(); // Keep Both
+    });
+    person.start(10);
+    EXPECT_TRUE(WaitFor([&] { return Folder.Names("to").size() == 4; }));
+}
+
 TEST_F(TransferWindow, CancelEndsTheWork)
 {
     ASSERT_TRUE(IsAskedAbout("a"));
