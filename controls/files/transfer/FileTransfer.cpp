@@ -21,17 +21,12 @@
 namespace {
 
 // What lies in a folder among them goes with that folder.
-QStringList Outermost(QStringList paths)
+bool GoesWithFolder(const QString& path, const QSet<QString>& all)
 {
-    paths.removeDuplicates();
-    const QSet<QString> all(paths.begin(), paths.end());
-    paths.removeIf([&all](const QString& path) {
-        for (qsizetype slash = path.lastIndexOf('/'); slash > 0; slash = path.lastIndexOf('/', slash - 1))
-            if (all.contains(path.first(slash)))
-                return true;
-        return false;
-    });
-    return paths;
+    for (qsizetype slash = path.lastIndexOf('/'); slash > 0; slash = path.lastIndexOf('/', slash - 1))
+        if (all.contains(path.first(slash)))
+            return true;
+    return false;
 }
 
 bool IsSameFolder(const TOpenFolder& a, const TOpenFolder& b)
@@ -49,10 +44,7 @@ QString Sentence(const QString& path, int error)
 
 void TFileTransfer::Run()
 {
-    if (!Followed) // it may take long until their turn comes
-        Followed = std::make_shared<const TFollowedFiles>(Sources);
     fMoves = MovedFiles().Count();
-    Sources = Outermost(Sources);
     if (!IsRemoval() && !OpenTarget())
         return;
     for (const TSource& source : FindSources())
@@ -63,21 +55,20 @@ void TFileTransfer::Run()
 
 bool TFileTransfer::OpenTarget()
 {
-    if (const QString now = Target ? Target->Path(0) : Folder; !now.isEmpty()) {
-        Folder = now;
-    } else {
-        Errors += Folder + ": " + WhyMissing(Folder);
+    const QString folder = Target->Path(0), given = Target->Given()[0];
+    if (folder.isEmpty()) {
+        Errors += given + ": " + WhyMissing(given);
         return false;
     }
-    const QString target = QFileInfo(Folder).canonicalFilePath();
-    QByteArray path = QFile::encodeName(target.isEmpty() ? Folder : target);
+    const QString target = QFileInfo(folder).canonicalFilePath();
+    QByteArray path = QFile::encodeName(target.isEmpty() ? folder : target);
     if (path == "/")
         path.clear();
-    fTarget = { path, Folder == QLatin1String("/") ? QString() : Folder };
+    fTarget = { path, folder == QLatin1String("/") ? QString() : folder };
     fFolder = TOpenFolder(path + '/');
     struct stat facts;
     if (!fFolder.IsOpen() || fstat(fFolder.Handle(), &facts) != 0) {
-        Errors += Sentence(Folder, errno);
+        Errors += Sentence(folder, errno);
         return false;
     }
     fVolume = facts.st_dev;
@@ -93,13 +84,16 @@ bool TFileTransfer::OpenTarget()
 
 std::vector<TFileTransfer::TSource> TFileTransfer::FindSources()
 {
-    QHash<QString, qsizetype> numbers;
-    for (qsizetype i = 0; i < Followed->Given().size(); ++i)
-        numbers.insert(Followed->Given()[i], i);
+    const QStringList& all = Sources->Given();
+    const QSet<QString> paths(all.begin(), all.end());
+    QSet<QString> met;
     std::vector<TSource> sources, links;
     qint64 total = 0;
-    for (const QString& given : std::as_const(Sources)) {
-        const qsizetype number = numbers[given];
+    for (qsizetype number = 0; number < all.size(); ++number) {
+        const QString& given = all[number];
+        if (met.contains(given) || GoesWithFolder(given, paths))
+            continue;
+        met += given;
         const TFile now = Find(number);
         const TPlace place = PlaceOf(now.Id.Exists() ? now : TFile { given, {} });
         (now.Id.IsLink ? links : sources).push_back({ number, { fParent.Names.Known, fParent.Id } });
@@ -114,7 +108,7 @@ std::vector<TFileTransfer::TSource> TFileTransfer::FindSources()
 
 TFile TFileTransfer::Find(qsizetype number) const
 {
-    TFile file = Kind == Copy ? Followed->FileOrNewVersion(number) : Followed->File(number);
+    TFile file = Kind == Copy ? Sources->FileOrNewVersion(number) : Sources->File(number);
     if (!file.Id.Exists())
         file.Id = IEIdOfFile(file.Path);
     return file;
@@ -135,7 +129,7 @@ TPlace TFileTransfer::PlaceOf(const TFile& source)
 
 void TFileTransfer::Take(const TSource& source)
 {
-    const QString& given = Followed->Given()[source.Number];
+    const QString& given = Sources->Given()[source.Number];
     if (Stopped) {
         Left += given;
         return;
@@ -160,12 +154,12 @@ void TFileTransfer::Take(const TSource& source)
 // Unless somebody has thrown it out, or it was to go anyway.
 void TFileTransfer::TellMissing(qsizetype number)
 {
-    const QString& given = Followed->Given()[number];
+    const QString& given = Sources->Given()[number];
     struct stat facts;
     const int error = lstat(QFile::encodeName(given).constData(), &facts) == 0 ? ESTALE : errno;
     if (given.contains(QChar::ReplacementCharacter))
         Errors += given + ": " + WhyMissing(given);
-    else if (!(IsRemoval() && error == ENOENT) && !IsThrownOut(Followed->Id(number)))
+    else if (!(IsRemoval() && error == ENOENT) && !IsThrownOut(Sources->Id(number)))
         Errors += Sentence(given, error);
 }
 

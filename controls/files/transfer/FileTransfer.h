@@ -22,12 +22,10 @@ public:
     enum TKind : uint8_t { Copy, Move, Link, Trash, Delete };
     enum TAnswer : uint8_t { Skip, Replace, KeepBoth, Stop };
 
+    using TFiles = std::shared_ptr<const TFollowedFiles>; // since they were chosen: it may take long until their turn
+
     TKind Kind = Copy;
-    QStringList Sources;
-    std::shared_ptr<const TFollowedFiles>
-        Followed; // these and perhaps others, since they were chosen; absent: since Run
-    QString Folder; // that takes them
-    std::shared_ptr<const TFollowedFiles> Target; // this one, likewise; absent: whatever has the name
+    TFiles Sources, Target; // the latter is the one folder that takes them
 
     std::function<TAnswer(const QString& source, const QString& existing)> OnConflict; // absent: KeepBoth
     std::function<void(const QString& path, int percent)> OnProgress;
@@ -49,7 +47,7 @@ private:
 
     struct TSource
     {
-        qsizetype Number; // among those that were chosen
+        qsizetype Number; // among all
         TFile Home; // the folder in which it was when this was started
     };
 

@@ -70,7 +70,7 @@ struct TTransfer
             ShowInformation(Window, Title,
                 QObject::tr("Stopped: %1 of %2 were not, or not wholly, %3.")
                     .arg(Files.Left.size())
-                    .arg(Files.Sources.size())
+                    .arg(Files.Sources->Given().size())
                     .arg(QObject::tr(Undone[Files.Kind])),
                 Files.Left.join('\n'));
     }
@@ -115,7 +115,7 @@ void Start(const std::shared_ptr<TTransfer>& transfer)
 {
     static const char* const Titles[] = { "Copying", "Moving", "Linking", "Moving to the Trash", "Deleting" };
     transfer->Title = QObject::tr(Titles[transfer->Files.Kind]);
-    transfer->Ticket = TTicket(transfer->Files.Sources);
+    transfer->Ticket = TTicket(transfer->Files.Sources->Given());
     const auto work = [transfer](TWorker& worker) { Run(transfer, worker); };
     const auto end = [transfer] {
         delete transfer->Question; // it was stopped
@@ -128,7 +128,7 @@ void Start(const std::shared_ptr<TTransfer>& transfer)
             ShowFailures(transfer->Window, transfer->Title, QObject::tr("Not everything could be done."),
                 transfer->Files.Errors);
     };
-    const bool isBrief = transfer->Files.Kind == TFileTransfer::Trash && transfer->Files.Sources.size() == 1;
+    const bool isBrief = transfer->Files.Kind == TFileTransfer::Trash && transfer->Files.Sources->Given().size() == 1;
     transfer->Line = RunWithProgress(isBrief ? nullptr : transfer->Window.data(), transfer->Title, work, end);
 }
 
@@ -150,9 +150,7 @@ void StartTransfer(QWidget* window, TFileTransfer::TKind kind, std::shared_ptr<c
 {
     const auto transfer = std::make_shared<TTransfer>(window ? window->window() : nullptr);
     transfer->Files.Kind = kind;
-    transfer->Files.Sources = sources->Given();
-    transfer->Files.Followed = std::move(sources);
-    transfer->Files.Folder = folder;
+    transfer->Files.Sources = std::move(sources);
     if (!folder.isEmpty()) // it may get another name while earlier commands still write
         transfer->Files.Target = std::make_shared<const TFollowedFiles>(QStringList(folder));
     transfer->Files.OnDeleted = DeletionListener;

@@ -87,8 +87,8 @@ QStringList Transfer(TFileTransfer::TKind kind, const QStringList& sources, cons
 {
     TFileTransfer transfer;
     transfer.Kind = kind;
-    transfer.Sources = sources;
-    transfer.Folder = folder;
+    transfer.Sources = Follow(sources);
+    transfer.Target = Follow({ folder });
     transfer.OnConflict = [answer](const QString&, const QString&) { return answer; };
     transfer.Run();
     return transfer.Errors;
@@ -194,12 +194,10 @@ TEST(FileTransfer, WhoeverStopsItIsToldWhatIsLeft)
 {
     TTestFolder folder;
     TFileTransfer transfer;
-    for (const char* name : { "a.txt", "b.txt", "c.txt" }) {
-        folder.Write(name, "new");
-        transfer.Sources += folder.Path(name);
-    }
+    transfer.Sources =
+        Follow({ folder.Write("a.txt", "new"), folder.Write("b.txt", "new"), folder.Write("c.txt", "new") });
     folder.Write("to/b.txt", "old");
-    transfer.Folder = folder.Path("to");
+    transfer.Target = Follow({ folder.Path("to") });
     transfer.OnConflict = [](const QString&, const QString&) { return TFileTransfer::Stop; };
     transfer.Run();
     EXPECT_EQ(transfer.Left, QStringList({ folder.Path("b.txt"), folder.Path("c.txt") }));
@@ -255,8 +253,8 @@ TEST(FileTransfer, APhotoDoesNotStayInBothPlacesWhileTheFilmAfterItIsCopied)
     const QString photo = folder.Write("a"), film = folder.Write("film", QByteArray(9 << 20, 'f'));
     TFileTransfer transfer;
     transfer.Kind = TFileTransfer::Move;
-    transfer.Sources = { photo, film };
-    transfer.Folder = other.path();
+    transfer.Sources = Follow({ photo, film });
+    transfer.Target = Follow({ other.path() });
     bool isGone = false;
     transfer.OnProgress = [&](const QString& path, int) {
         if (path == film)
@@ -332,8 +330,8 @@ TEST(FileTransfer, WhatHasLeftItsFolderBeforeItsTurnStaysThereAndIsNamed)
     const TTestFolder folder;
     TFileTransfer transfer;
     transfer.Kind = TFileTransfer::Move;
-    transfer.Sources = { folder.Write("a"), folder.Write("b") };
-    transfer.Folder = folder.MakeFolder("to");
+    transfer.Sources = Follow({ folder.Write("a"), folder.Write("b") });
+    transfer.Target = Follow({ folder.MakeFolder("to") });
     folder.MakeFolder("elsewhere");
     transfer.OnProgress = [&](const QString&, int) {
         Transfer(TFileTransfer::Move, { folder.Path("b") }, folder.Path("elsewhere"));
@@ -479,8 +477,8 @@ TEST(FileTransfer, WhoeverRemovesTheTargetMeanwhileIsNotTakenForTheOneWhoEmptied
     folder.Write("to/album/a");
     TFileTransfer transfer;
     transfer.Kind = TFileTransfer::Move;
-    transfer.Sources = { folder.Path("album") };
-    transfer.Folder = folder.Path("to");
+    transfer.Sources = Follow({ folder.Path("album") });
+    transfer.Target = Follow({ folder.Path("to") });
     transfer.OnConflict = [&](const QString&, const QString&) {
         QDir(folder.Path("to/album")).removeRecursively();
         return TFileTransfer::KeepBoth;
@@ -500,8 +498,8 @@ TEST(FileTransfer, NoFolderGoesWhereItLies)
             SCOPED_TRACE((source + " to " + target).toStdString());
             TFileTransfer transfer;
             transfer.Kind = TFileTransfer::Move;
-            transfer.Sources = { source };
-            transfer.Folder = target;
+            transfer.Sources = Follow({ source });
+            transfer.Target = Follow({ target });
             transfer.OnProgress = [&](const QString&, int percent) { transfer.Stopped = percent > 0; };
             transfer.Run();
             EXPECT_EQ(transfer.Errors.size(), 1);
@@ -581,8 +579,8 @@ TEST(FileTransfer, WhatOthersChangeMeanwhileIsNeverLost)
         folder.Write("to/c", "agreed");
         TFileTransfer transfer;
         transfer.Kind = one.Kind;
-        transfer.Sources = { folder.Path(one.Source) };
-        transfer.Folder = folder.Path("to");
+        transfer.Sources = Follow({ folder.Path(one.Source) });
+        transfer.Target = Follow({ folder.Path("to") });
         bool isChanged = false;
         const auto reach = [&](const QString& at) {
             if (at == one.At && !std::exchange(isChanged, true))
@@ -669,8 +667,7 @@ TEST(FileTransfer, WhatWasChosenIsMeantWhateverItIsCalledNow)
     const TShownFolders shown({ folder.Path(), folder.MakeFolder("deep") });
     TFileTransfer transfer;
     transfer.Kind = TFileTransfer::Delete;
-    transfer.Sources = { a };
-    transfer.Followed = Follow(transfer.Sources);
+    transfer.Sources = Follow({ a });
     ASSERT_TRUE(QFile::rename(a, aside) && QFile::rename(b, a) && QFile::rename(aside, b));
     QStringList deleted;
     transfer.OnDeleted = [&](const QString& path) { deleted += path; };
@@ -681,9 +678,8 @@ TEST(FileTransfer, WhatWasChosenIsMeantWhateverItIsCalledNow)
 
     TFileTransfer later; // it lies elsewhere when this starts
     later.Kind = TFileTransfer::Move;
-    later.Sources = { a };
-    later.Folder = folder.MakeFolder("to");
-    later.Followed = Follow(later.Sources);
+    later.Sources = Follow({ a });
+    later.Target = Follow({ folder.MakeFolder("to") });
     ASSERT_TRUE(QFile::rename(a, folder.Path("deep/a")));
     folder.Write("a", "another");
     later.Run();
@@ -694,11 +690,11 @@ TEST(FileTransfer, TheTargetIsMeantWhateverItIsCalledNow)
 {
     const TTestFolder folder;
     TFileTransfer transfer;
-    transfer.Sources = { folder.Write("a") };
-    transfer.Folder = folder.MakeFolder("B");
-    transfer.Target = Follow({ transfer.Folder });
+    transfer.Sources = Follow({ folder.Write("a") });
+    const QString target = folder.MakeFolder("B");
+    transfer.Target = Follow({ target });
     const TShownFolders shown({ folder.Path() });
-    ASSERT_TRUE(QFile::rename(transfer.Folder, folder.Path("Lisbon")));
+    ASSERT_TRUE(QFile::rename(target, folder.Path("Lisbon")));
     folder.MakeFolder("B");
     transfer.Run();
     EXPECT_EQ(folder.Names("Lisbon") + folder.Names("B"), QStringList("a"));
@@ -711,8 +707,7 @@ TEST(FileTransfer, WhatHasTheNameOfADeletedFileIsLeftAloneAndNamed)
     for (const auto kind : { TFileTransfer::Trash, TFileTransfer::Delete }) {
         TFileTransfer transfer;
         transfer.Kind = kind;
-        transfer.Sources = { chosen, gone };
-        transfer.Followed = Follow(transfer.Sources);
+        transfer.Sources = Follow({ chosen, gone });
         QFile::remove(gone);
         ASSERT_EQ(rename(qPrintable(elsewhere.Write("a", "another")), qPrintable(chosen)), 0);
         transfer.Run();
@@ -731,9 +726,8 @@ TEST(FileTransfer, NothingElseGoesWhileAnotherProgramExchangesNames)
         const QString chosen = folder.Write("a", "chosen"), another = folder.Write("b", "another");
         TFileTransfer transfer;
         transfer.Kind = i % 2 ? TFileTransfer::Delete : TFileTransfer::Move;
-        transfer.Sources = { chosen };
-        transfer.Folder = folder.Path("to");
-        transfer.Followed = Follow(transfer.Sources);
+        transfer.Sources = Follow({ chosen });
+        transfer.Target = Follow({ folder.Path("to") });
         {
             const TExchange other(chosen, another);
             transfer.Run();
@@ -779,9 +773,8 @@ TEST(FileTransfer, WhatWasThrownOutBeforeItsTurnIsNoFailureButWhatVanishedIs)
     qputenv("XDG_DATA_HOME", folder.Path("data").toUtf8());
     TFileTransfer transfer;
     transfer.Kind = TFileTransfer::Move;
-    transfer.Sources = { folder.Write("a"), folder.Write("b"), folder.Write("c") };
-    transfer.Folder = folder.MakeFolder("to");
-    transfer.Followed = Follow(transfer.Sources);
+    transfer.Sources = Follow({ folder.Write("a"), folder.Write("b"), folder.Write("c") });
+    transfer.Target = Follow({ folder.MakeFolder("to") });
     EXPECT_EQ(Transfer(TFileTransfer::Trash, { folder.Path("a") }, {}), QStringList());
     QFile::remove(folder.Path("b"));
     transfer.Run();
