@@ -133,9 +133,8 @@ private:
         const QString& path = written.Path;
         QString reason, ownText;
         try {
-            reason = Files.Write(i, [&](const TFile& file) {
+            reason = Files.Work(i, [&](const TFile& file) {
                 written = file;
-                ownText.clear();
                 worker.Report(int(i * 100 / Times.size()), path);
                 return WriteMark(file, Mark, ReplacesTexts ? nullptr : &ownText);
             });
