@@ -179,16 +179,7 @@ void TMovedFiles::Add(const TFileMoves& moves, const TFileMoves& forOthers)
                 isTelling ? QTimer::singleShot(Soon, this, &TMovedFiles::TellNow) : TellNow();
             },
             Qt::QueuedConnection);
-    for (const TFileMove& move : moves) {
-        const bool isUntold = fTold < fForgotten + fMoves.size();
-        if (isUntold && fMoves.last().From == move.To && fMoves.last().To == move.From && QFile::exists(move.From)) {
-            const QString aside = move.From + QChar::Null; // the two have changed places in one step
-            fMoves.last().To = aside;
-            fMoves << move << TFileMove { aside, move.From };
-        } else {
-            fMoves += move;
-        }
-    }
+    fMoves += moves;
     fUntoldToOthers += forOthers;
     if (const qsizetype old = std::min<qsizetype>(fMoves.size() - ManyMoves, fTold - fForgotten); old > ManyMoves) {
         fMoves.remove(0, old);

@@ -179,7 +179,7 @@ TEST(FileListModel, AChosenFileIsFollowedWhateverOtherProgramsDo)
                               RENAME_EXCHANGE),
                     0);
             },
-            "trip a b c d", "c" },
+            "trip a b c d", "c", "" },
         { "exchanged, and both saved anew",
             [&](auto& folder) {
                 EXPECT_EQ(renameat2(AT_FDCWD, qPrintable(folder.Path("b")), AT_FDCWD, qPrintable(folder.Path("c")),
