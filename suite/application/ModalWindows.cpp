@@ -2,7 +2,6 @@
 
 #include "suite/application/SuiteApplication.h"
 
-#include <QDialog>
 #include <QTimer>
 #include <QWidget>
 #include <QWindow>
@@ -30,13 +29,8 @@ void MinimizeBlocked(const QWindow& modal)
 void BlockedHasFocus(QWidget& modal)
 {
     constexpr int Painted = 500; // milliseconds
-    if (AreMinimized) {
-        if (!qobject_cast<QDialog*>(&modal)) { // which would end
-            AreMinimized = IsBlockedMinimized = false;
-            modal.hide(); // GNOME only tells of a minimised window that wants to come back, but a new one does
-        }
+    if (AreMinimized)
         return TSuiteApplication::BringToFront(modal);
-    }
     modal.update();
     QTimer::singleShot(Painted, &modal, [&modal] {
         const QWindow* const window = modal.isVisible() ? modal.windowHandle() : nullptr;

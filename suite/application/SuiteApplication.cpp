@@ -5,6 +5,7 @@
 #include "imaging/bitmap/QtThreads.h"
 #include "platform/BackgroundWork.h"
 #include "platform/EndOfProgram.h"
+#include "suite/application/Activation.h"
 #include "suite/application/ControlNames.h"
 #include "suite/application/ModalWindows.h"
 #include "suite/application/ShownControls.h"
@@ -80,8 +81,10 @@ TSuiteApplication::TSuiteApplication(int& argc, char** argv, const QString& name
     setApplicationDisplayName(title);
     setDesktopFileName(name);
     connect(this, &QGuiApplication::commitDataRequest, this, &TSuiteApplication::SessionEnding);
-    if (platformName().startsWith("wayland")) // elsewhere Qt and the desktop do it
+    if (platformName().startsWith("wayland")) { // elsewhere Qt and the desktop do it
+        FollowWaylandKeys();
         KeepModalWindowsInSight(*this);
+    }
     EndCleanlyOnSignals();
     NameControlsForReaders();
     StartPaintingThreads();
@@ -198,5 +201,5 @@ void TSuiteApplication::BringToFront(QWidget& window)
         window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
     window.show();
     window.raise();
-    window.activateWindow();
+    Activate(window);
 }

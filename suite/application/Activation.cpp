@@ -1,0 +1,86 @@
+#include "suite/application/Activation.h"
+
+#include <QGuiApplication>
+#include <QPointer>
+#include <QWidget>
+#include <QWindow>
+
+#include <qpa/qplatformnativeinterface.h>
+#include <string_view>
+#include <unistd.h>
+#include <xdg-activation.h>
+
+namespace {
+
+wl_seat* Seat = nullptr;
+xdg_activation_v1* Activation = nullptr;
+uint32_t HasKeysSince = 0; // the number of that event
+QPointer<QWidget> Activated; // until the desktop was told
+
+wl_surface* SurfaceOf(QWindow* window)
+{
+    if (!window || !window->handle())
+        return nullptr;
+    return static_cast<wl_surface*>(qApp->platformNativeInterface()->nativeResourceForWindow("surface", window));
+}
+
+int Hear(const void*, void* sender, uint32_t, const wl_message* event, wl_argument* values);
+
+template <typename T> T* Listen(T* object)
+{
+    wl_proxy_add_dispatcher(reinterpret_cast<wl_proxy*>(object), Hear, nullptr, nullptr);
+    return object;
+}
+
+void AskForToken(wl_surface* focused)
+{
+    if (!focused)
+        return;
+    xdg_activation_token_v1* const token = Listen(xdg_activation_v1_get_activation_token(Activation));
+    xdg_activation_token_v1_set_serial(token, HasKeysSince, Seat);
+    xdg_activation_token_v1_set_surface(token, focused);
+    xdg_activation_token_v1_commit(token);
+}
+
+int Hear(const void*, void* sender, uint32_t, const wl_message* event, wl_argument* values)
+{
+    const std::string_view name = event->name;
+    if (name == "global" && values[1].s == std::string_view(xdg_activation_v1_interface.name)) {
+        Activation = static_cast<xdg_activation_v1*>(
+            wl_registry_bind(static_cast<wl_registry*>(sender), values[0].u, &xdg_activation_v1_interface, 1));
+    } else if (name == "keymap") {
+        close(values[1].h);
+    } else if (name == "enter") {
+        HasKeysSince = values[0].u;
+        if (Activated)
+            AskForToken(reinterpret_cast<wl_surface*>(values[1].o));
+    } else if (name == "done") {
+        if (wl_surface* const surface = Activated ? SurfaceOf(Activated->windowHandle()) : nullptr)
+            xdg_activation_v1_activate(Activation, values[0].s, surface);
+        Activated = nullptr;
+        xdg_activation_token_v1_destroy(static_cast<xdg_activation_token_v1*>(sender));
+    }
+    return 0;
+}
+
+} // namespace
+
+void FollowWaylandKeys()
+{
+    const auto ofQt = [](const char* name) {
+        return qApp->platformNativeInterface()->nativeResourceForIntegration(name);
+    };
+    if (!ofQt("wl_keyboard"))
+        return;
+    Seat = static_cast<wl_seat*>(ofQt("wl_seat"));
+    Listen(wl_seat_get_keyboard(Seat));
+    Listen(wl_display_get_registry(static_cast<wl_display*>(ofQt("wl_display"))));
+}
+
+void Activate(QWidget& window)
+{
+    if (!Activation || QGuiApplication::applicationState() != Qt::ApplicationActive)
+        return window.activateWindow();
+    Activated = &window;
+    AskForToken(SurfaceOf(QGuiApplication::focusWindow())); // a menu that has closed has none: the keys are coming back
+}
