@@ -34,7 +34,8 @@ void BlockedHasFocus(QWidget& modal)
     modal.update();
     QTimer::singleShot(Painted, &modal, [&modal] {
         const QWindow* const window = modal.isVisible() ? modal.windowHandle() : nullptr;
-        if (!window || QGuiApplication::focusWindow() != window->transientParent())
+        const QWindow* const focused = QGuiApplication::focusWindow();
+        if (!window || !focused || !focused->isAncestorOf(window))
             return;
         if (window->isExposed())
             TSuiteApplication::BringToFront(modal);
@@ -50,7 +51,7 @@ void FollowFocus(QWindow* focused)
     if (!modal || !focused)
         return;
     const bool isFollowed = modal->property(IsFollowed).isValid();
-    if (focused == modal->transientParent())
+    if (focused->isAncestorOf(modal))
         return isFollowed ? BlockedHasFocus(*widget) : void();
     AreMinimized = false;
     if (focused == modal && modal->property(WasMaximized).toBool()) {

@@ -199,7 +199,8 @@ void TSuiteApplication::BringToFront(QWidget& window)
         window.hide(); // a new window comes up by itself, an old one only if the program in use has given leave
     if (window.isMinimized())
         window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
-    window.show();
+    if (!window.isVisible()) // else newer versions of Qt select the text in its field, and the next key replaces it
+        window.show();
     window.raise();
     Activate(window);
 }

@@ -1,0 +1,29 @@
+#include "suite/application/ModalWindows.h"
+#include "tests/controls/files/Fixture.h"
+
+#include <QColorDialog>
+#include <QWindow>
+
+// As the button in the title bar does it on Wayland
+TEST(ModalWindows, AreMinimizedAndComeBackWithAllThatTheyBlock)
+{
+    KeepModalWindowsInSight(*qApp);
+    QList<QWindow*> focused;
+    QWidget window;
+    QDialog dialog(&window);
+    QColorDialog color(&dialog);
+    window.show();
+    for (QDialog* each : { &dialog, static_cast<QDialog*>(&color) }) {
+        each->open();
+        each->activateWindow();
+        ASSERT_TRUE(WaitFor([&] { return each->isActiveWindow(); }, 2000));
+    }
+    color.windowHandle()->setWindowStates(Qt::WindowMinimized);
+    EXPECT_EQ(dialog.windowHandle()->windowStates(), Qt::WindowMinimized);
+    EXPECT_EQ(window.windowHandle()->windowStates(), Qt::WindowMinimized);
+
+    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, &window, [&](QWindow* now) { focused += now; });
+    window.windowHandle()->requestActivate();
+    WaitFor([&] { return focused.size() == 2; }, 2000);
+    EXPECT_EQ(focused, QList({ window.windowHandle(), color.windowHandle() }));
+}
