@@ -1,4 +1,6 @@
 // How commands speak to the user: a plain sentence, then the path and the reason. Nothing in them is read as markup.
+// What answers a command (Occasion.h) is a dialog, which is read when the call returns. What comes later stands in the
+// bar (WorkBar.h), where it joins what the same sentence has told already.
 #pragma once
 
 #include <QMessageBox>

@@ -343,7 +343,8 @@ void TWorkLine::MakeQuestion()
 
 void TWorkLine::LetAnswer()
 {
-    if (fQuestion && isVisible())
+    const bool isSeen = isVisible() && window()->windowHandle()->isExposed(); // not while the window is minimised
+    if (fQuestion && isSeen)
         fControls->setEnabled(true);
     if (hasFocus())
         TakeKeys();

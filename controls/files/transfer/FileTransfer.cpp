@@ -142,7 +142,6 @@ void TFileTransfer::Take(const TSource& source)
     fNames = { from.Path, now.Path };
     if (!isAtHome && Kind != Copy && Kind != Link) {
         Errors += tr("%1: It has been moved here meanwhile, so it stays.").arg(now.Path);
-        Failed += now;
     } else if (!Handle(from)) {
         if (Stopped)
             Left += given;

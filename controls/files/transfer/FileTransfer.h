@@ -35,7 +35,7 @@ public:
     void Run();
 
     QStringList Errors; // sentences for the user
-    QList<TFile> Failed; // the sources they are about, where these are still there and weren't copied
+    QList<TFile> Failed; // the sources that failed, and are still where they were
     QStringList Left; // those whose turn didn't come or end before it was stopped
 
 private:

@@ -1,5 +1,5 @@
 // Files that were copied to be moved. Each stays until its copy is safe, and then leaves. One that was
-// changed meanwhile stays, and its copy goes.
+// changed meanwhile stays, and its copy goes. They refer to open folders: Remove comes before one of these closes.
 #pragma once
 
 #include "controls/files/disk/WatchedFolders.h"

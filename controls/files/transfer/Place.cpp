@@ -42,7 +42,7 @@ int TPlace::Fill(const struct stat* replaced, const std::function<int(bool repla
 }
 
 // Nothing brings it back. So one that is known goes under a name of its own first: another file may get the old name in
-// this very moment.
+// this very moment. With "~", lists take it for a backup, and nobody follows it there.
 int TPlace::RemoveFile(const struct stat* copied) const
 {
     const int folder = Folder.Handle();

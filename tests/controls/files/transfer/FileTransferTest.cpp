@@ -339,6 +339,7 @@ TEST(FileTransfer, WhatHasLeftItsFolderBeforeItsTurnStaysThereAndIsNamed)
     transfer.Run();
     EXPECT_EQ(folder.Names("to") + folder.Names("elsewhere"), QStringList({ "a", "b" }));
     EXPECT_EQ(transfer.Errors.size(), 1);
+    EXPECT_TRUE(transfer.Failed.isEmpty()) << "who deletes those for good means no such file";
 }
 
 TEST(FileTransfer, WhatIsChangedOnItsWayToAnotherVolumeStaysAndIsNamed)
