@@ -54,6 +54,8 @@ public:
     void NoteUnsavedWork(); // that undo doesn't know
     void CheckFile(const QString& path); // that another document was saved as; this one's may have been there
     void CountAsSaved();
+    bool HasEditedPage() const { return !fWork.IsInPage(); } // the one that is shown doesn't hold all that is
+    void CountAsInPage() { fWork.CountAsInPage(); }
     void NoteRead(); // the view shows what its file holds
     // The file that holds all of what is shown, also what the screen can't show: it was read from there, or copied to
     // it. Empty: it was edited since, or the file has changed.

@@ -89,7 +89,6 @@ void TPages::ShowSelected()
         MakeEditable(view.CurrentBitmap());
         view.IOBitmapChanged();
     });
-    fShownIsEdited = false;
     const TIOParams& page = *fStrip->MIO().Params(fShown);
     fDocument.IO().Params().UpdateDpi(page.DpiX, page.DpiY);
     const QSignalBlocker silent(fFrameDelayEdit);
@@ -101,7 +100,7 @@ void TPages::ShowSelected()
 bool TPages::SettleEdits()
 {
     fDocument.EndEditing();
-    if (!fShownIsEdited || fShown < 0)
+    if (!fDocument.HasEditedPage() || fShown < 0)
         return true;
     QMessageBox box(QMessageBox::Question, tr("Update Page"),
         tr("Image %1 was edited. Put the changes into the page?").arg(fShown),
@@ -116,7 +115,7 @@ bool TPages::SettleEdits()
 void TPages::TakeEdits()
 {
     fDocument.EndEditing();
-    if (fShownIsEdited)
+    if (fDocument.HasEditedPage())
         UpdatePageButtonClick();
 }
 
@@ -213,7 +212,7 @@ void TPages::UpdatePageButtonClick()
     const TIOParams& shown = fDocument.IO().Params();
     if (TIOParams& page = *fStrip->MIO().Params(fShown); page.DpiX != shown.DpiX || page.DpiY != shown.DpiY)
         page.UpdateDpi(shown.DpiX, shown.DpiY);
-    fShownIsEdited = false;
+    fDocument.CountAsInPage();
     fDocument.NoteUnsavedWork();
 }
 
@@ -231,7 +230,7 @@ void TPages::CopyPageButtonClick()
 {
     fDocument.View().Deselect();
     TIEBitmap page;
-    if (fShownIsEdited || !fStrip->CopyToIEBitmap(fShown, page))
+    if (fDocument.HasEditedPage() || !fStrip->CopyToIEBitmap(fShown, page))
         page = fDocument.Flattened();
     IECopyBitmapToClipboard(page, true, true, {}, {}, clWhite, fDocument.View().ProcResolution());
 }

@@ -65,5 +65,4 @@ private:
     bool fHasDelays = true;
     std::vector<TDeleted> fDeleted;
     int fShown = -1;
-    bool fShownIsEdited = false;
 };

@@ -56,7 +56,6 @@ TPages::TPages(TMDIChild& document)
     });
     connect(fStrip, &TZidarUdMView::ImageSelect, this,
         [this](int index) { RunGuarded(fDocument.window(), tr("Pages"), [&] { ZidarUdMView1ImageSelect(index); }); });
-    connect(&document, &TMDIChild::ImageEdited, this, [this] { fShownIsEdited = fDocument.HasUnsavedWork(); });
 
     auto* panel = new QWidget;
     auto* layout = new QVBoxLayout(panel);

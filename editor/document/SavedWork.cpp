@@ -56,7 +56,7 @@ void TSavedWork::Change()
 void TSavedWork::ChangeAll()
 {
     for (TMoment& moment : fMoments)
-        moment = { moment.Picture };
+        moment.IsInFile = moment.IsInSource = false;
 }
 
 void TSavedWork::BecomeNew(const QString& name, const TIOParams& oldRecord)
@@ -77,7 +77,7 @@ bool TSavedWork::HasAddedSince(const TSavedWork& before)
 void TSavedWork::Step(bool back, TIOParams& record)
 {
     TPicture& left = Picture();
-    fNow += back ? -1 : 1;
+    fNow = std::clamp(fNow + (back ? -1 : 1), 0, int(fMoments.size()) - 1);
     if (&Picture() == &left)
         return;
     left.Record = CopyOf(record);
@@ -89,6 +89,7 @@ void TSavedWork::ForgetEdits()
     const auto saved = std::ranges::find(fMoments, true, &TMoment::IsInFile);
     fMoments = { saved == fMoments.end() ? Now() : *saved };
     fNow = 0;
+    Now().IsInPage = true;
 }
 
 // ---- Saved
@@ -104,7 +105,14 @@ void TSavedWork::CountAsRead(bool isWhole)
 {
     ChangeAll();
     Picture().Source = Picture().File;
-    Now() = { Now().Picture, true, isWhole };
+    Now().IsInFile = true;
+    Now().IsInSource = isWhole;
+}
+
+void TSavedWork::CountAsInPage()
+{
+    for (TMoment& moment : fMoments)
+        moment.IsInPage = &moment == &Now();
 }
 
 void TSavedWork::SaveAs(const QString& path, bool isCopied)

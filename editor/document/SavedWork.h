@@ -31,6 +31,7 @@ public:
     const TPicture& Picture() const { return *Now().Picture; }
     QString Name() const; // its path, or the one that it has without a file
     bool IsSaved() const { return Now().IsInFile; }
+    bool IsInPage() const { return Now().IsInPage; } // of a document that has several
     int Moment() const { return fNow; } // each undo entry leads to a later one
 
     [[nodiscard]] bool FindFile(); // false: it is gone, or it holds another picture now
@@ -44,10 +45,11 @@ public:
     void BecomeNew(const QString& name, const TIOParams& oldRecord); // another picture, which is shown from now on
     bool HasAddedSince(const TSavedWork& before); // an edit, which may have told of its change first
     void Step(bool back, TIOParams& record); // which belongs to the picture that is shown
-    void ForgetEdits(); // the undo list is empty, and what is shown comes from elsewhere
+    void ForgetEdits(); // what is shown comes from elsewhere, and the undo list is empty
 
     // ---- What is shown is in a file now, and no other moment of this picture
     void CountAsSaved();
+    void CountAsInPage();
     void CountAsRead(bool isWhole);
     void SaveAs(const QString& path, bool isCopied);
     void CheckFile(const QString& path); // where another picture may have taken the place of one of these
@@ -56,7 +58,7 @@ private:
     struct TMoment
     {
         std::shared_ptr<TPicture> Picture;
-        bool IsInFile = false, IsInSource = false;
+        bool IsInFile = false, IsInSource = false, IsInPage = false;
     };
     TMoment& Now() { return fMoments[size_t(fNow)]; }
     const TMoment& Now() const { return fMoments[size_t(fNow)]; }

@@ -201,6 +201,12 @@ TEST_F(Pages, AnEditIsNotLostByLeavingThePageOrSaving)
     EXPECT_TRUE(Document().HasUnsavedWork());
     EXPECT_FALSE(Document().Proc().CanUndo()); // it would bring the other page back
     Run("RotateCW1");
+    Run("Undo1");
+    const qsizetype asked = Messages.Texts.size();
+    Click("PreviousFrameButton");
+    Click("NextFrameButton");
+    EXPECT_EQ(Messages.Texts.size(), asked);
+    Run("RotateCW1");
     SaveAs("b.tif");
     EXPECT_EQ(WidthsInFile("b.tif"), QList<int>({ 8, 8, 12 }));
     ASSERT_TRUE(IECopyBitmapToClipboard(NoisyPicture(20, 8)));
