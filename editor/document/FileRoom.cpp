@@ -1,6 +1,6 @@
 #include "editor/document/FileRoom.h"
 
-#include "imaging/bitmap/Bitmap.h"
+#include "imaging/bitmap/MultiBitmap.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/metadata/Twins.h"
 #include "imaging/io/params/IOParams.h"
@@ -23,52 +23,40 @@ bool HasMoreColors(const TIEBitmap& picture, int count)
 
 } // namespace
 
-TFileRoom::TFileRoom(int fileType)
-    : Alpha(IEFormatOf(fileType).Alpha)
-    , LargestSide(IEFormatOf(fileType).LargestSide)
-    , Colors(IEFormatOf(fileType).MostColors)
-{ }
-
 TFileRoom::TFileRoom(int fileType, const TIOParams& record)
-    : TFileRoom(fileType)
+    : fAlpha(IEFormatOf(fileType).Alpha)
+    , fLargestSide(IEFormatOf(fileType).LargestSide)
+    , fColors(IEFormatOf(fileType).MostColors)
 {
-    if (LargestSide < INT_MAX && record.ImageCount == 1)
-        LargestSide = std::max(record.Width, record.Height);
+    if (fLargestSide < INT_MAX && record.ImageCount == 1)
+        fLargestSide = std::max(record.Width, record.Height);
     constexpr int GrayWithAlpha = 2;
     if (record.SamplesPerPixel <= GrayWithAlpha)
         Limit(record.BitsPerSample, record.ColorMap.empty());
 }
 
+// What the file says may have room for more than was chosen. Of several pages it tells only of the first.
+TFileRoom::TFileRoom(const QString& path, TIOParams& options, bool hasPages, const TFileRoom& opened)
+    : TFileRoom(IEFileTypeToSave(path), hasPages ? TIOParams() : TIOParams(path))
+{
+    const TIEPixelFormat chosen = IEChosenFormat(options, IEFileTypeToSave(path));
+    if (chosen == ie1g || chosen == ie8g || chosen == ie16g || chosen == ie8p)
+        Limit(chosen == ie1g ? 1 : 8, chosen != ie8p);
+    if (fColors >= opened.fColors && fIsGray == opened.fIsGray) {
+        fColors = INT_MAX;
+        fIsGray = false;
+    }
+    if (fAlpha == ieahOnOff && opened.fAlpha == ieahOnOff)
+        fAlpha = ieahFull;
+}
+
 void TFileRoom::Limit(int bits, bool isGray)
 {
     constexpr int MostBits = 8; // that a screen shows
-    Colors = std::min(Colors, 1 << std::clamp(bits, 1, MostBits));
-    IsGray |= isGray;
-    if (Alpha == ieahNotInBits && bits == 1)
-        Alpha = ieahNone;
-}
-
-void TFileRoom::Limit(TIEPixelFormat chosen)
-{
-    if (chosen == ie1g || chosen == ie8g || chosen == ie16g)
-        Limit(chosen == ie1g ? 1 : 8, true);
-    else if (chosen == ie8p)
-        Limit(8, false);
-}
-
-bool TFileRoom::HasFewerColorsThan(const TFileRoom& other) const
-{
-    return Colors < other.Colors || (IsGray && !other.IsGray);
-}
-
-void TFileRoom::PassOver(const TFileRoom& own)
-{
-    if (Colors >= own.Colors && IsGray == own.IsGray) {
-        Colors = INT_MAX;
-        IsGray = false;
-    }
-    if (Alpha == ieahOnOff && own.Alpha == ieahOnOff)
-        Alpha = ieahFull;
+    fColors = std::min(fColors, 1 << std::clamp(bits, 1, MostBits));
+    fIsGray |= isGray;
+    if (fAlpha == ieahNotInBits && bits == 1)
+        fAlpha = ieahNone;
 }
 
 QStringList TFileRoom::Lacks(const TIEBitmap& picture, bool hasLayers, const QString& betterFormat) const
@@ -77,23 +65,41 @@ QStringList TFileRoom::Lacks(const TIEBitmap& picture, bool hasLayers, const QSt
     if (!Layers && hasLayers)
         lacks +=
             QObject::tr("Its layers aren't in the file as they are here. The format \"ZidarUd Layers\" keeps them.");
-    if (Alpha == ieahNone && picture.HasAlphaChannel(true))
+    if (fAlpha == ieahNone && picture.HasAlphaChannel(true))
         lacks +=
             QObject::tr("Its transparent parts are white in the file. The format %1 keeps them.").arg(betterFormat);
-    if (Alpha == ieahOnOff && IEHasPartialAlpha(picture))
+    if (fAlpha == ieahOnOff && IEHasPartialAlpha(picture))
         lacks += QObject::tr("Its soft edges are hard in the file. The format %1 keeps them.").arg(betterFormat);
-    if (std::max(picture.Width(), picture.Height()) > LargestSide)
+    if (std::max(picture.Width(), picture.Height()) > fLargestSide)
         lacks += QObject::tr("It is smaller in the file. The format %1 keeps its size.").arg(betterFormat);
-    if ((IsGray && !picture.IsGrayScale()) || (Colors < INT_MAX && HasMoreColors(picture, Colors)))
+    if ((fIsGray && !picture.IsGrayScale()) || (fColors < INT_MAX && HasMoreColors(picture, fColors)))
         lacks += LackOfColors(betterFormat);
+    return lacks;
+}
+
+QStringList TFileRoom::Lacks(const TIEMultiBitmap& pages, bool isSourceThere) const
+{
+    const QString better = "TIFF";
+    QStringList lacks;
+    for (int i = 0; i < pages.Count(); ++i) {
+        const TIEMultiBitmap::TFrame& page = pages.Peek(i);
+        if (!page.Source) {
+            lacks += Lacks(*page.Bitmap, false, better);
+        } else if (!isSourceThere) {
+            const TFileRoom stored(page.Params->FileType, *page.Params);
+            if (fColors < stored.fColors || (fIsGray && !stored.fIsGray))
+                lacks += LackOfColors(better);
+        }
+    }
+    lacks.removeDuplicates();
     return lacks;
 }
 
 QString TFileRoom::LackOfColors(const QString& betterFormat) const
 {
-    return (Colors == 2 ? QObject::tr("It is black and white in the file. The format %1 keeps its colors.")
-            : IsGray    ? QObject::tr("It is gray in the file. The format %1 keeps its colors.")
-                        : QObject::tr("It has few colors in the file. The format %1 keeps them all."))
+    return (fColors == 2 ? QObject::tr("It is black and white in the file. The format %1 keeps its colors.")
+            : fIsGray    ? QObject::tr("It is gray in the file. The format %1 keeps its colors.")
+                         : QObject::tr("It has few colors in the file. The format %1 keeps them all."))
         .arg(betterFormat);
 }
 

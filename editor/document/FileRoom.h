@@ -6,30 +6,33 @@
 #include <QStringList>
 
 class TIEBitmap;
+class TIEMultiBitmap;
 class TIOParams;
 
-struct TFileRoom // by default for all
+class TFileRoom // by default for all
 {
+public:
     TFileRoom() = default;
-    explicit TFileRoom(int fileType);
     TFileRoom(int fileType, const TIOParams& record); // of the file, for which less may have been chosen
+    // Of one that was just written with these options. Whoever works on a GIF file knows its colors and edges, and
+    // isn't asked about them after each save: what the file that was opened had no room for either doesn't count.
+    TFileRoom(const QString& path, TIOParams& options, bool hasPages, const TFileRoom& opened);
 
-    void Limit(TIEPixelFormat chosen); // that was written; what the file says may have room for more
-    // Whoever works on a GIF file knows its colors and edges, and isn't asked about them after each save.
-    void PassOver(const TFileRoom& own);
     // In sentences, which name the format that keeps it: `betterFormat`, but for layers.
-    QStringList Lacks(const TIEBitmap& picture, bool hasLayers, const QString& betterFormat) const;
-    QString LackOfColors(const QString& betterFormat) const;
-    bool HasFewerColorsThan(const TFileRoom& other) const;
+    QStringList Lacks(const TIEBitmap& picture, bool hasLayers, const QString& betterFormat = "PNG") const;
+    // Where the file that they came from is still there, it has all of those that weren't edited.
+    QStringList Lacks(const TIEMultiBitmap& pages, bool isSourceThere) const;
 
     bool Layers = true;
-    TIEAlphaHeld Alpha = ieahFull;
-    int LargestSide = INT_MAX;
-    int Colors = INT_MAX;
-    bool IsGray = false;
 
 private:
     void Limit(int bits, bool isGray);
+    QString LackOfColors(const QString& betterFormat) const;
+
+    TIEAlphaHeld fAlpha = ieahFull;
+    int fLargestSide = INT_MAX;
+    int fColors = INT_MAX;
+    bool fIsGray = false;
 };
 
 // A sentence that names the IPTC fields with no place among the texts of such a file; empty: there are none.

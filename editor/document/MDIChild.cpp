@@ -10,7 +10,6 @@
 #include "editor/document/Pages.h"
 #include "editor/options/Options.h"
 #include "imaging/codecs/jpeg/JpegQuality.h"
-#include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/libjpeg/JpegWarnings.h"
 #include "imaging/io/metadata/NewMetadata.h"
@@ -395,11 +394,9 @@ void TMDIChild::SavedAs(const QString& path, bool withLayers, bool isCopied)
     picture.SavedRecord = picture.SavedChange.IsNone() ? nullptr : std::make_shared<TImageRecord>(path);
     picture.Room = {};
     if (!isCopied && !isElsewhere) {
-        const int type = IEFileTypeToSave(path);
-        picture.Room = fPages ? TFileRoom(type) : TFileRoom(type, TIOParams(path));
-        picture.Room.Limit(IEChosenFormat(fPages ? *PageStrip()->MIO().Params(0) : IO().Params(), type));
+        picture.Room = { path, fPages ? *PageStrip()->MIO().Params(0) : IO().Params(), bool(fPages),
+            picture.FirstRoom };
         picture.Room.Layers = withLayers;
-        picture.Room.PassOver(picture.FirstRoom);
     }
     if (!LacksOfFile().isEmpty())
         fWork.Change();
@@ -409,19 +406,9 @@ void TMDIChild::SavedAs(const QString& path, bool withLayers, bool isCopied)
 
 QStringList TMDIChild::LacksOfFile() const
 {
-    const TFileRoom& room = fWork.Picture().Room;
-    if (!fPages)
-        return room.Lacks(fView->BackgroundBitmap(), HasLayers(), "PNG");
-    QStringList lacks;
-    const TIEMultiBitmap& pages = *PageStrip()->MIO().IEMBitmap();
-    for (int i = 0; i < pages.Count(); ++i)
-        if (const TIEMultiBitmap::TFrame& page = pages.Peek(i); !page.Source)
-            lacks += room.Lacks(*page.Bitmap, false, "TIFF");
-        else if (fWork.Picture().Source.Path().isEmpty()
-            && room.HasFewerColorsThan({ page.Params->FileType, *page.Params }))
-            lacks += room.LackOfColors("TIFF");
-    lacks.removeDuplicates();
-    return lacks;
+    const TSavedWork::TPicture& picture = fWork.Picture();
+    return fPages ? picture.Room.Lacks(*PageStrip()->MIO().IEMBitmap(), !picture.Source.Path().isEmpty())
+                  : picture.Room.Lacks(fView->BackgroundBitmap(), HasLayers());
 }
 
 // The view also tells when another layer has become the current one.
