@@ -120,8 +120,10 @@ QWidget& TOptionsWindow::AddPage(const QString& title, const char* icon)
 
 void TOptionsWindow::showEvent(QShowEvent* event)
 {
-    fButtons->setFocusProxy(nullptr); // Tab meets the box before the pages, and would go on to its buttons
     QDialog::showEvent(event);
+    fButtons->setFocusProxy(nullptr); // Tab would go to it from the list
+    for (QWidget* button : fButtons->findChildren<QPushButton*>()) // they were made before the pages
+        setTabOrder(previousInFocusChain(), button);
 }
 
 void TOptionsWindow::AddColumn()
