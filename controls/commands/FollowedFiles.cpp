@@ -38,13 +38,22 @@ TFollowedFiles::TFollowedFiles(const QStringList& paths)
     : TFollowedFiles(NamesOnly(paths))
 { }
 
-TFollowedFiles::TFollowedFiles(const QList<TFile>& files, TClock::time_point chosen)
+TFollowedFiles::TFollowedFiles(const QList<TFile>& files)
     : fFiles(Identified(files))
-    , fChosen(chosen)
     , fMoves(MovedFiles().Count())
 {
     for (const TFile& file : files)
         fGiven += file.Path;
+}
+
+QStringList TFollowedFiles::Names() const
+{
+    QStringList names = fGiven;
+    const QList<TFile> now = NewFiles(fFiles, MovedFiles().Since(fMoves));
+    for (qsizetype i = 0; i < names.size(); ++i)
+        if (!now[i].Path.isEmpty())
+            names[i] = now[i].Path;
+    return names;
 }
 
 TFile TFollowedFiles::File(qsizetype index) const
@@ -61,8 +70,8 @@ TFile TFollowedFiles::FileOrNewVersion(qsizetype index) const
     const TFile file = File(index);
     if (!file.Path.isEmpty())
         return file;
-    const TFile now = IEFileAt(fGiven[index]);
-    const bool isNewer = now.Id.Created == 0 || std::chrono::nanoseconds(now.Id.Created) > fChosen.time_since_epoch();
+    const TFile now = IEFileAt(NewFile(fFiles[index], MovedFiles().Since(fMoves)).Path);
+    const bool isNewer = now.Id.Created == 0 || std::chrono::nanoseconds(now.Id.Created) > fTime.time_since_epoch();
     return now.Id.Exists() && !now.Id.IsFolder && isNewer ? now : TFile();
 }
 

@@ -14,14 +14,13 @@
 class TFollowedFiles
 {
 public:
-    using TClock = std::chrono::system_clock;
-
     // Those of which only the path is known are the ones that have these names now.
-    explicit TFollowedFiles(const QList<TFile>& files, TClock::time_point chosen = TClock::now());
+    explicit TFollowedFiles(const QList<TFile>& files);
     explicit TFollowedFiles(const QStringList& paths);
 
-    const QStringList& Given() const { return fGiven; }
-    const TFileId& Id(qsizetype index) const { return fFiles[index].Id; } // none: nothing had its name
+    const QList<TFile>& Chosen() const { return fFiles; } // without an identity where nothing had the name
+    const QStringList& Given() const { return fGiven; } // their names then
+    QStringList Names() const; // that they have now as far as is known: the disk isn't asked
     TFile File(qsizetype index) const; // without a path when it is missing
     QString Path(qsizetype index) const { return File(index).Path; }
     // For a copy, which harms nobody: also a file that has been saved under its name since it was chosen.
@@ -35,7 +34,7 @@ public:
 private:
     QStringList fGiven;
     QList<TFile> fFiles;
-    TClock::time_point fChosen;
+    std::chrono::system_clock::time_point fTime = std::chrono::system_clock::now();
     qint64 fMoves; // that were done before
 };
 

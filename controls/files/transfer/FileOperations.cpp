@@ -77,37 +77,19 @@ Qt::DropAction AskForAction(QWidget& window, QPoint place)
 
 std::function<Qt::DropAction()> DroppedHere; // waits for the end of the drag, which must hear at once
 
-QStringList PathsOf(const QList<TFile>& files)
-{
-    QStringList paths;
-    for (const TFile& file : files)
-        paths += file.Path;
-    return paths;
-}
-
 // On the clipboard or in a drag. The files aren't held open, so that their volume can be taken out.
 class TChosenFiles : public QMimeData
 {
 public:
     TChosenFiles(const QList<TFile>& files, const QStringList& formats, bool isCut = false)
-        : fFiles(files)
-        , fMoves(MovedFiles().Count())
+        : Files(std::make_shared<const TFollowedFiles>(files))
         , fFormats(formats)
         , fIsCut(isCut)
     {
-        fNames.Set(PathsOf(files));
+        fNames.Set(Files->Given());
     }
 
-    QList<TFile> Files() const // by the names that they have now
-    {
-        QList<TFile> files = NewFiles(fFiles, MovedFiles().Since(fMoves));
-        for (qsizetype i = 0; i < files.size(); ++i)
-            if (files[i].Path.isEmpty())
-                files[i] = fFiles[i];
-        return files;
-    }
-
-    const TFollowedFiles::TClock::time_point Chosen = TFollowedFiles::TClock::now();
+    const std::shared_ptr<const TFollowedFiles> Files;
 
     QStringList formats() const override { return fFormats; }
 
@@ -116,7 +98,7 @@ protected:
     {
         if (format == KdeCut)
             return QByteArray(fIsCut ? "1" : "0");
-        const QStringList paths = PathsOf(Files());
+        const QStringList paths = Files->Names();
         if (format == PlainText)
             return paths.join(QLatin1Char('\n'));
         QVariantList urls;
@@ -130,8 +112,6 @@ protected:
     }
 
 private:
-    const QList<TFile> fFiles;
-    const qint64 fMoves; // that were done before
     TKeptNames fNames;
     const QStringList fFormats;
     const bool fIsCut;
@@ -140,8 +120,7 @@ private:
 std::shared_ptr<const TFollowedFiles> FilesIn(const QMimeData& data)
 {
     const auto* const ours = dynamic_cast<const TChosenFiles*>(&data);
-    return ours ? std::make_shared<const TFollowedFiles>(ours->Files(), ours->Chosen)
-                : std::make_shared<const TFollowedFiles>(LocalPaths(data));
+    return ours ? ours->Files : std::make_shared<const TFollowedFiles>(LocalPaths(data));
 }
 
 // The numbers of those on the clipboard that are to be moved.

@@ -158,7 +158,7 @@ void TFileTransfer::TellMissing(qsizetype number)
     const int error = lstat(QFile::encodeName(given).constData(), &facts) == 0 ? ESTALE : errno;
     if (given.contains(QChar::ReplacementCharacter))
         Errors += given + ": " + WhyMissing(given);
-    else if (!(IsRemoval() && error == ENOENT) && !IsThrownOut(Sources->Id(number)))
+    else if (!(IsRemoval() && error == ENOENT) && !IsThrownOut(Sources->Chosen()[number].Id))
         Errors += Sentence(given, error);
 }
 

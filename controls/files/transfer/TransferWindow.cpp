@@ -115,7 +115,7 @@ void Start(const std::shared_ptr<TTransfer>& transfer)
 {
     static const char* const Titles[] = { "Copying", "Moving", "Linking", "Moving to the Trash", "Deleting" };
     transfer->Title = QObject::tr(Titles[transfer->Files.Kind]);
-    transfer->Ticket = TTicket(transfer->Files.Sources->Given());
+    transfer->Ticket = TTicket(transfer->Files.Sources->Chosen());
     const auto work = [transfer](TWorker& worker) { Run(transfer, worker); };
     const auto end = [transfer] {
         delete transfer->Question; // it was stopped
