@@ -34,7 +34,6 @@ public:
     QString LoadWarning() const; // where it isn't all that the file holds
     void MakeBlank(const QString& name, bool multiPage = false);
     void MakeFrom(const QString& name, TIEBitmap image);
-    void ForgetHistory();
     void ShowOther(const std::function<void()>& show); // another picture of its own comes into the view: no edit
 
     // ---- Its name. The caption follows name, size and zoom by itself.
@@ -109,6 +108,7 @@ private:
     bool DecodeBeside(const QString& path, QWidget* window);
     void ImageChange();
     void UndoSaved();
+    void ForgetHistory();
     void StepThroughHistory(bool back);
     int AskToSave(const QStringList& missing, bool isOneOfMany) const;
     void NameChanged();

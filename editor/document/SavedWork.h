@@ -47,11 +47,11 @@ public:
     void Step(bool back, TIOParams& record); // which belongs to the picture that is shown
     void ForgetEdits(); // what is shown comes from elsewhere, and the undo list is empty
 
-    // ---- What is shown is in a file now, and no other moment of this picture
-    void CountAsSaved();
-    void CountAsInPage();
-    void CountAsRead(bool isWhole);
+    // ---- What is shown is stored now, and no other moment of this picture
     void SaveAs(const QString& path, bool isCopied);
+    void CountAsSaved(); // in its file
+    void CountAsRead(bool isWhole); // from there
+    void CountAsInPage();
     void CheckFile(const QString& path); // where another picture may have taken the place of one of these
 
 private:
