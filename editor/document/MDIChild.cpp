@@ -277,13 +277,8 @@ void TMDIChild::TakeNewMetadata(TIOParams& params) const
     TPictureFile file = fWork.Picture().File;
     if (!VolumeAnswers(file.Path()) || file.IsUntouched() || !file.Find())
         return;
-    if (const TImageRecord record(file.Path()); record.IsRead()) {
-        TIOParams own;
-        own.AssignMetadata(params);
-        record.GiveMetadataTo(params);
-        if (const auto& saved = fWork.Picture().SavedRecord; saved && saved->IsRead())
-            IETakeNewMetadata(params, own, saved->Params(), fWork.Picture().SavedChange);
-    }
+    if (const TImageRecord record(file.Path()); record.IsRead())
+        IETakeNewMetadata(params, record.Params());
 }
 
 void TMDIChild::NameChanged()
@@ -390,8 +385,10 @@ void TMDIChild::SavedAs(const QString& path, bool withLayers, bool isCopied)
     const bool isElsewhere =
         path != picture.Source.Path() && (!FileAsShown().isEmpty() || (!HasUnsavedWork() && path != FileName()));
     fWork.SaveAs(path, isCopied);
-    picture.SavedChange = fView->BackgroundBitmap().Change;
-    picture.SavedRecord = picture.SavedChange.IsNone() ? nullptr : std::make_shared<TImageRecord>(path);
+    IO().Params().AsSaved.reset();
+    if (const TIEPictureChange& change = fView->BackgroundBitmap().Change; !change.IsNone())
+        if (const TImageRecord record(path); record.IsRead())
+            IENoteSaved(IO().Params(), record.Params(), change);
     picture.Room = {};
     if (!isCopied && !isElsewhere) {
         picture.Room = { path, fPages ? *PageStrip()->MIO().Params(0) : IO().Params(), bool(fPages),

@@ -3,13 +3,11 @@
 #pragma once
 
 #include "editor/document/FileRoom.h"
-#include "imaging/bitmap/PictureChange.h"
 #include "suite/metadata/PictureFile.h"
 
 #include <memory>
 #include <vector>
 
-class TImageRecord;
 class TIOParams;
 
 class TSavedWork
@@ -22,8 +20,6 @@ public:
         TPictureFile Source; // that holds all of it: it was read from there, or copied to it. None: it was replaced
         TFileRoom FirstRoom; // in the file that was opened
         TFileRoom Room; // in the one that it was saved as, where no other file has all of it
-        TIEPictureChange SavedChange; // of the picture in the file, since the record was read
-        std::shared_ptr<const TImageRecord> SavedRecord; // of that file, where there was such a change
         std::shared_ptr<const TIOParams> Record; // while another one is shown
     };
 

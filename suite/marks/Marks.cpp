@@ -59,7 +59,7 @@ bool PutMark(TIOParams& params, const TMark& mark)
     };
     const bool isNew = put(mark.Marks);
     put({ mark.Marks.Rating == Unrated ? 0 : Unrated, mark.Marks.Label + '-' });
-    IERememberTwins(params); // so that XMP follows in any case
+    params.KeepAsRead(); // so that XMP follows in any case
     put(mark.Marks);
     return isNew || IEFollowTwins(params.XMP_Info, params) != params.XMP_Info;
 }

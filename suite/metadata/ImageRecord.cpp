@@ -38,15 +38,3 @@ TIOParams& TImageRecord::Params() const
 {
     return fIO->Params();
 }
-
-void TImageRecord::GiveMetadataTo(TIOParams& params) const
-{
-    const TIOEXIFFields older = params;
-    params.AssignMetadata(Params());
-    params.EXIF_Orientation = older.EXIF_Orientation;
-    params.EXIF_AppliedOrientation = older.EXIF_AppliedOrientation;
-    params.EXIF_IsThumbnailChosen = older.EXIF_IsThumbnailChosen;
-    params.EXIF_XResolution = older.EXIF_XResolution;
-    params.EXIF_YResolution = older.EXIF_YResolution;
-    params.EXIF_ResolutionUnit = older.EXIF_ResolutionUnit;
-}

@@ -23,9 +23,6 @@ public:
     const QString& Error() const { return fError; } // why it isn't read
     TIOParams& Params() const;
     TZidarUdIO& IO() const { return *fIO; }
-    // What the file tells now, for the record of a picture that was read from it earlier and is to be saved. How the
-    // picture lies and its resolution stay.
-    void GiveMetadataTo(TIOParams& params) const;
 
 private:
     void Read(const std::function<bool()>& read);

@@ -179,7 +179,7 @@ void TakeFromXMP(TIOParams& params, const TMetadataEdit& edit)
         params.EXIF_UserComment = IEUserComment(params);
         params.EXIF_UserCommentCode = UnicodeComment;
     }
-    IERememberTwins(params);
+    params.KeepAsRead();
 }
 
 bool PutIptc(TIOParams& params, const TMetadataEdit& edit)

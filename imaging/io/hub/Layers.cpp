@@ -2,7 +2,6 @@
 #include "imaging/io/hub/IOWork.h"
 #include "imaging/io/metadata/TrueRecord.h"
 #include "imaging/io/metadata/TrueXmp.h"
-#include "imaging/io/metadata/Twins.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/layers/ImageLayer.h"
@@ -62,7 +61,7 @@ bool TZidarUdIO::LoadViewsLayers(QIODevice& stream, const QString& fileName)
         if (!fView->IOLoadLayers(stream, isNewDocument ? &params : nullptr, fAppendLayers, progress))
             progress.AbortDamaged("it is no layered file");
         else if (isNewDocument) {
-            IERememberTwins(params);
+            params.KeepAsRead();
             IERememberFaces(params, CheckAttachedBitmap(false));
         }
     });

@@ -4,7 +4,6 @@
 #include "imaging/io/hub/IOWork.h"
 #include "imaging/io/hub/StreamHeader.h"
 #include "imaging/io/metadata/TrueXmp.h"
-#include "imaging/io/metadata/Twins.h"
 #include "imaging/io/metafile/MetafileImport.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/sources/Archive.h"
@@ -300,7 +299,7 @@ void TZidarUdIO::FinishImage(int fileType)
         params.UpdateDpi(-1, -1);
         if (AutoAdjustDPI && fileType != ioDICOM) // its samples are measurements
             AdjustDPI();
-        IERememberTwins(params);
+        params.KeepAsRead();
         const TIEBitmap& picture = CheckAttachedBitmap(false);
         if (std::max(picture.Width(), picture.Height()) >= params.OriginalWidth) // a smaller one is only shown
             IERememberFaces(params, picture);
@@ -366,7 +365,7 @@ bool TZidarUdIO::ReadParams(QIODevice& stream, const QString& fileName, int file
     params.FileType = fileType;
     params.Filename = fileName;
     params.UpdateDpi(-1, -1);
-    IERememberTwins(params);
+    params.KeepAsRead();
     DoFinishWork(ieftAfterOther);
     return true;
 }

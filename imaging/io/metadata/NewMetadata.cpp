@@ -1,11 +1,8 @@
 #include "imaging/io/metadata/NewMetadata.h"
 
-#include "imaging/bitmap/PictureChange.h"
 #include "imaging/io/metadata/MakersTexts.h"
 #include "imaging/io/metadata/TrueRecord.h"
-#include "imaging/io/metadata/Twins.h"
 #include "imaging/io/metadata/XmpPacket.h"
-#include "imaging/io/params/IOParams.h"
 #include "imaging/io/params/IptcFields.h"
 
 #include <map>
@@ -70,16 +67,33 @@ QStringList WithOwnKeywords(QStringList inFile, const QStringList& own, const QS
 
 } // namespace
 
-void IETakeNewMetadata(TIOParams& params, const TIOParams& own, const TIOParams& saved, const TIEPictureChange& change)
+void IENoteSaved(TIOParams& params, const TIOParams& inFile, const TIEPictureChange& change)
+{
+    const auto saved = std::make_shared<TIESavedRecord>();
+    saved->InFile.AssignMetadata(inFile);
+    saved->Change = change;
+    params.AsSaved = saved;
+}
+
+void IETakeNewMetadata(TIOParams& params, const TIOParams& inFile)
 {
     constexpr int Keywords = 25;
-    const QByteArray packet = params.XMP_Info;
-    const bool isOwnArea = params.EXIF_SubjectArea == saved.EXIF_SubjectArea;
-    IEMovePlacesBack(params, change);
+    TIOParams own;
+    own.AssignMetadata(params);
+    params.AssignMetadata(inFile);
+    const auto keep = [&](auto... fields) { ((params.*fields = own.*fields), ...); };
+    using P = TIOParams;
+    keep(&P::EXIF_Orientation, &P::EXIF_AppliedOrientation, &P::EXIF_IsThumbnailChosen);
+    keep(&P::EXIF_XResolution, &P::EXIF_YResolution, &P::EXIF_ResolutionUnit);
+    params.KeepAsRead();
+    if (!params.AsSaved)
+        return;
+
+    const TIOParams& saved = params.AsSaved->InFile;
+    IEMovePlacesBack(params, params.AsSaved->Change);
     IETakeMakersPeople(params, own, saved);
-    params.SetXMP_Info(WithOwnProperties(params.XMP_Info, own.XMP_Info, saved.XMP_Info, packet));
-    IERememberTwins(params); // XMP follows what comes back
-    if (isOwnArea)
+    params.SetXMP_Info(WithOwnProperties(params.XMP_Info, own.XMP_Info, saved.XMP_Info, inFile.XMP_Info));
+    if (inFile.EXIF_SubjectArea == saved.EXIF_SubjectArea)
         params.EXIF_SubjectArea = own.EXIF_SubjectArea;
     const auto inWindows = [](const TIOParams& record) { return record.EXIF_XPKeywords.split(u';'); };
     const auto inIPTC = [](const TIOParams& record) { return ReadIPTCFields(*record.IPTC_Info, 2, Keywords); };

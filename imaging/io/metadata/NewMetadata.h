@@ -1,10 +1,18 @@
-// What others have written into a file since a picture was saved there.
+// What others write into the file of a picture while it is open here.
 #pragma once
 
-class TIOParams;
-struct TIEPictureChange;
+#include "imaging/bitmap/PictureChange.h"
+#include "imaging/io/params/IOParams.h"
 
-// For the record of the picture that was read, which is `own`. `params` holds what the file tells now, and `saved` what
-// it told when the picture was saved there after `change`. Since an edit can be undone, nothing counts as written that
-// only the save has changed.
-void IETakeNewMetadata(TIOParams& params, const TIOParams& own, const TIOParams& saved, const TIEPictureChange& change);
+struct TIESavedRecord
+{
+    TIOParams InFile;
+    TIEPictureChange Change; // of the picture in the file, since its record was read
+};
+
+// The picture was saved after this change, and that is what its file tells now.
+void IENoteSaved(TIOParams& params, const TIOParams& inFile, const TIEPictureChange& change);
+
+// The record becomes what its file tells now. How the picture lies and its resolution stay. Since an edit can be
+// undone, nothing counts as written by others that only the save has changed.
+void IETakeNewMetadata(TIOParams& params, const TIOParams& inFile);

@@ -125,5 +125,5 @@ void TIEPeople::Forget(TIOParams& record) const
             text = IEEditRawProfile(text, inResources);
         else if (record.PNG_TextKeys[i] == u"Keywords")
             text = Without(text);
-    IERememberTwins(record); // XMP has followed already
+    record.KeepAsRead(); // XMP has followed already
 }

@@ -272,8 +272,8 @@ void MendXMP(const TSubject& subject)
 {
     const TIOParams& record = subject.Record;
     TIEPeople people;
-    if (record.XMP_WithFaces != record.XMP_Info)
-        std::ignore = IETrueXMP(record.XMP_WithFaces, record, subject.Change, subject.Size, subject.Picture, people);
+    if (record.AsRead && record.AsRead->XMP_Info != record.XMP_Info)
+        std::ignore = IETrueXMP(record.AsRead->XMP_Info, record, subject.Change, subject.Size, subject.Picture, people);
     MoveXMP(subject, people);
 }
 

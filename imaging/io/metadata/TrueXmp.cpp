@@ -256,10 +256,8 @@ bool IENamesFaces(const TIOParams& params)
 void IERememberFaces(TIOParams& params, const TIEBitmap& picture)
 {
     params.XMP_Faces.clear();
-    params.XMP_WithFaces.clear();
     if (!IENamesFaces(params))
         return;
-    params.XMP_WithFaces = params.XMP_Info;
     const QSize size(picture.Width(), picture.Height());
     const auto remember = [&](const QRectF& area) {
         if (!area.isEmpty() && params.XMP_Faces.size() < MostFaces)

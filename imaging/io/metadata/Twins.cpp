@@ -180,6 +180,23 @@ QList<QStringList> TextsOf(const TTwin& twin, const TIOParams& params)
     return all;
 }
 
+struct TEditedTwin
+{
+    const TTwin& Twin;
+    QList<QStringList> Before, Now;
+};
+
+std::vector<TEditedTwin> EditedTwins(const TIOParams& params)
+{
+    std::vector<TEditedTwin> edited;
+    if (params.AsRead)
+        for (const TTwin& twin : Twins)
+            if (const QList<QStringList> before = TextsOf(twin, *params.AsRead), now = TextsOf(twin, params);
+                now != before)
+                edited.push_back({ twin, before, now });
+    return edited;
+}
+
 // Only a text of its own outlasts the change of another one, with whoever else tells it.
 bool IsItsOwn(const QStringList& texts, const QList<QStringList>& before, const QList<QStringList>& now)
 {
@@ -322,21 +339,11 @@ QByteArray PacketWith(std::span<const TTwin> twins, const TIOParams& params)
 
 } // namespace
 
-void IERememberTwins(TIOParams& params)
-{
-    params.XMP_Twins.clear();
-    for (const TTwin& twin : Twins)
-        params.XMP_Twins += TextsOf(twin, params);
-}
-
 bool IEMakeTwinsAgree(TIOParams& params)
 {
     bool isExifChanged = false;
-    qsizetype known = 0;
-    for (const TTwin& twin : Twins) {
-        const QList<QStringList> now = TextsOf(twin, params), before = params.XMP_Twins.mid(known, now.size());
-        known += now.size();
-        if (twin.DataSet == 0 || before.size() < now.size())
+    for (const auto& [twin, before, now] : EditedTwins(params)) {
+        if (twin.DataSet == 0)
             continue;
         QList<QStringList> old, changed;
         for (qsizetype i = 0; i < now.size(); ++i)
@@ -362,35 +369,21 @@ bool IEMakeTwinsAgree(TIOParams& params)
 
 QByteArray IEFollowTwins(const QByteArray& packet, const TIOParams& params)
 {
-    struct TChange
-    {
-        const TTwin& Twin;
-        QList<QStringList> Before, Now;
-    };
-    std::vector<TChange> changes;
+    const std::vector<TEditedTwin> changes = packet.isEmpty() ? std::vector<TEditedTwin>() : EditedTwins(params);
+    if (changes.empty())
+        return packet;
     bool hasLostPlace = false, hasNewPlace = false;
-    qsizetype known = 0;
-    for (const TTwin& twin : Twins) {
-        const QList<QStringList> now = TextsOf(twin, params), before = params.XMP_Twins.mid(known, now.size());
-        known += now.size();
-        if (known > params.XMP_Twins.size())
-            return packet; // nobody has read them
-        if (now == before)
-            continue;
-        changes.push_back({ twin, before, now });
+    TXmpPacket edited(packet);
+    for (const auto& [twin, before, now] : changes) {
         hasLostPlace |= twin.Exif[0].Read == Latitude && now[0].isEmpty();
         hasNewPlace |= twin.Exif[0].Read == Latitude || twin.Exif[0].Read == Longitude;
-    }
-    if (changes.empty() || packet.isEmpty())
-        return packet;
-    TXmpPacket edited(packet);
-    for (const auto& [twin, before, now] : changes)
         if (const QStringList texts = edited.Texts(twin.Name); !edited.Has(twin.Name))
             continue;
         else if (twin.IsList())
             edited.Set(twin.Name, twin.Kind, NewList(twin, texts, before, now));
         else if (!IsItsOwn(texts.mid(0, 1), before, now))
             edited.Set(twin.Name, twin.Kind, NewTexts(before, now));
+    }
     if (hasNewPlace && params.EXIF_GPSAltitudeRef.isEmpty()) // the old one's may stand there alone
         for (const char* name : { "GPSAltitude", "GPSAltitudeRef" })
             edited.Remove({ Xmp::Exif, name });

@@ -8,9 +8,8 @@
 
 class TIOParams;
 
-// Whoever has read a record calls the first, so that the second knows what was changed in it since: `packet`, with the
-// new values in place of the old ones. What it doesn't tell isn't added.
-void IERememberTwins(TIOParams& params);
+// `packet`, with what was changed in the record since it was read in place of the old values. What it doesn't tell
+// isn't added.
 QByteArray IEFollowTwins(const QByteArray& packet, const TIOParams& params);
 // Where an EXIF and an IPTC field said the same and only one was changed, the other follows. True: an EXIF field did.
 bool IEMakeTwinsAgree(TIOParams& params);

@@ -13,6 +13,9 @@
 #include <memory>
 #include <vector>
 
+class TIOParams;
+struct TIESavedRecord;
+
 // Some values have a name in every format that knows them; the names share one place, whichever is written.
 struct TIOCommonFields
 {
@@ -70,9 +73,11 @@ struct TIOCommonFields
 
     TIEWicCodecInfo WIC_CodecInfo; // the outside codec that read the image
     QByteArray XMP_Info; // the XMP packet
-    QList<QStringList> XMP_Twins; // what EXIF and IPTC said when it was read, as metadata/Twins.h keeps it
     std::vector<std::pair<QRectF, std::vector<float>>> XMP_Faces; // how they looked then, as metadata/Faces.h keeps it
-    QByteArray XMP_WithFaces; // the packet that told of them
+
+    // Snapshots, which copies share. What differs from them was edited.
+    std::shared_ptr<const TIOParams> AsRead; // EXIF, IPTC and XMP, by KeepAsRead()
+    std::shared_ptr<const TIESavedRecord> AsSaved; // in the file, where the picture had changed: metadata/NewMetadata.h
 };
 
 struct TIOTIFFFields

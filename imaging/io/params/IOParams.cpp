@@ -180,7 +180,6 @@ void TIOParams::AssignMetadata(const TIOParams& source)
     EXIF_Bitmap = source.EXIF_Bitmap;
     IPTC_Info->Assign(*source.IPTC_Info);
     SetXMP_Info(source.XMP_Info);
-    XMP_Twins = source.XMP_Twins;
     PNG_TextKeys = source.PNG_TextKeys;
     PNG_TextValues = source.PNG_TextValues;
     TIFF_DocumentName = source.TIFF_DocumentName;
@@ -191,6 +190,15 @@ void TIOParams::AssignMetadata(const TIOParams& source)
             if (source.JPEG_MarkerList->MarkerType(i) == type)
                 JPEG_MarkerList->AddMarker(type, source.JPEG_MarkerList->MarkerData(i));
     }
+}
+
+void TIOParams::KeepAsRead()
+{
+    const auto asRead = std::make_shared<TIOParams>();
+    static_cast<TIOEXIFFields&>(*asRead) = *this;
+    asRead->IPTC_Info->Assign(*IPTC_Info);
+    asRead->XMP_Info = AsRead ? AsRead->XMP_Info : XMP_Info;
+    AsRead = asRead;
 }
 
 void TIOParams::AssignInfo(const TIOParams& source)
@@ -278,6 +286,8 @@ void TIOParams::ResetInfo(TIEMetaInfoItems items)
     if (chosen(ierEXIF))
         ResetEXIF();
     if (items == 0) {
+        AsRead.reset();
+        AsSaved.reset();
         TIFF_Orientation = 1;
         PSD_SavedChannels.reset();
     }

@@ -122,6 +122,10 @@ public:
     double DICOM_FrameTime() const; // milliseconds
     void SetDICOM_FrameTime(double milliseconds);
 
+    // Whoever has read a record calls this: what differs later has been edited. XMP stays as it was beside the picture
+    // that was read, since it tells who is there.
+    void KeepAsRead();
+
     // ---- Kinds of metadata
     void ResetInfo(TIEMetaInfoItems items = 0); // an empty set means all
     TIEMetaInfoItems ContainsInfo() const;

@@ -62,7 +62,7 @@ struct People : testing::Test
         for (const char* keyword : { " boat", "Ann", "Bob" })
             Record.IPTC_Info->AddStringItem(2, 25, keyword);
         Record.EXIF_XPKeywords = "Ann;boat; Bob";
-        IERememberFaces(Record, Picture);
+        Remember();
     }
 
     static QByteArray Region(const QByteArray& name, const QByteArray& x)
@@ -84,6 +84,23 @@ struct People : testing::Test
             + "</rdf:Bag></dc:subject><lr:hierarchicalSubject><rdf:Bag>" + trees
             + "</rdf:Bag></lr:hierarchicalSubject><acdsee:categories>" + categories
             + "</acdsee:categories></rdf:Description></rdf:RDF></x:xmpmeta>";
+    }
+
+    void Remember()
+    {
+        Record.AsRead.reset();
+        Record.KeepAsRead();
+        IERememberFaces(Record, Picture);
+    }
+
+    // The picture was saved, and its file tells something else now.
+    void TakeNewMetadata(TIOParams& now, const TIOParams& saved)
+    {
+        TIOParams record;
+        record.Assign(Record);
+        IENoteSaved(record, saved, Picture.Change);
+        IETakeNewMetadata(record, now);
+        now.Assign(record);
     }
 
     void HideAnn()
@@ -141,7 +158,7 @@ TEST_F(People, TheCamerasOwnListOfFacesStaysWhileNothingHasMoved)
     constexpr QByteArrayView Signature("Panasonic\0\0\0", 12);
     const QByteArray bytes = Signature.toByteArray() + note.Layout(uint32_t(Signature.size()));
     ASSERT_TRUE(Record.EXIF_MakerNote->ReadFromBuffer(bytes, 0, true));
-    IERememberFaces(Record, Picture);
+    Remember();
     const auto named = [this] {
         const QByteArray left = IETrueRecord(Record, Picture)->EXIF_MakerNote->UnparsedData();
         return QByteArray(left.contains("Ann") ? "Ann" : "") + (left.contains("Cid") ? "Cid" : "");
@@ -155,7 +172,7 @@ TEST_F(People, TheCamerasOwnListOfFacesStaysWhileNothingHasMoved)
     TIOParams undone; // after others have written into the saved file
     std::unique_ptr<TIOParams> saved = IETrueRecord(Record, Picture);
     undone.Assign(*saved);
-    IETakeNewMetadata(undone, Record, *saved, Picture.Change);
+    TakeNewMetadata(undone, *saved);
     EXPECT_EQ(undone.EXIF_MakerNote->UnparsedData(), bytes);
 
     Picture.Change = {};
@@ -170,7 +187,7 @@ TEST_F(People, TheCamerasOwnListOfFacesStaysWhileNothingHasMoved)
     now.EXIF_MakerNote->SetValue(0x61, faces.replace(4, 3, "Eve"));
     const QByteArray theirs = now.EXIF_MakerNote->UnparsedData();
     ASSERT_TRUE(theirs.contains("Eve"));
-    IETakeNewMetadata(now, Record, *saved, Picture.Change);
+    TakeNewMetadata(now, *saved);
     EXPECT_EQ(now.EXIF_MakerNote->UnparsedData(), theirs);
 }
 
@@ -197,7 +214,7 @@ TEST_F(People, ANameWithACommaOrCutShortGoesToo)
 {
     const QByteArray name = QByteArray("Smith, Ann ") + QByteArray(60, 'n');
     Record.SetXMP_Info(Record.XMP_Info.replace("Name='Ann'", "Name='" + name + "'"));
-    IERememberFaces(Record, Picture);
+    Remember();
     Record.EXIF_XPKeywords = "boat;" + name + ";sea";
     Record.IPTC_Info->AddStringItem(2, 25, name.first(64));
     HideAnn();
@@ -268,7 +285,7 @@ TEST_F(People, WhoeverComesBackHasTheNameAgain)
     TXmpPacket rated(saved->XMP_Info);
     rated.Set({ Xmp::Basic, "Rating" }, TXmpKind::Text, { "5" });
     now.SetXMP_Info(rated.Result());
-    IETakeNewMetadata(now, Record, *saved, Picture.Change);
+    TakeNewMetadata(now, *saved);
     EXPECT_EQ(now.EXIF_XPRating, 5);
     const TXmpPacket packet(now.XMP_Info), own(Record.XMP_Info);
     EXPECT_EQ(packet.Texts({ Xmp::Basic, "Rating" }), QStringList("5"));
@@ -288,8 +305,7 @@ TEST_F(People, AKeywordThatOthersHaveAddedStays)
     now.Assign(*saved);
     now.IPTC_Info->AddStringItem(2, 25, "sea");
     now.SetXMP_Info(now.XMP_Info.replace("<rdf:li>boat</rdf:li>", "<rdf:li>boat</rdf:li><rdf:li>sea</rdf:li>"));
-    IERememberTwins(now);
-    IETakeNewMetadata(now, Record, *saved, Picture.Change);
+    TakeNewMetadata(now, *saved);
     Picture.Change = before;
     const std::unique_ptr<TIOParams> undone = IETrueRecord(now, Picture);
     EXPECT_EQ(ReadIPTCFields(*undone->IPTC_Info, 2, 25), QStringList({ " boat", "Ann", "sea", "Bob" }));
@@ -299,11 +315,18 @@ TEST_F(People, AKeywordThatOthersHaveAddedStays)
 
 TEST_F(People, WhoeverIsGoneIsNoKeywordAfterTheRegionsAreClearedEither)
 {
+    TIOParams inFile; // which another program has cleared
+    inFile.Assign(Record);
     Record.SetXMP_Info({});
+    inFile.SetXMP_Info({});
     HideAnn();
-    const std::unique_ptr<TIOParams> record = IETrueRecord(Record, Picture);
-    EXPECT_EQ(ReadIPTCFields(*record->IPTC_Info, 2, 25), QStringList({ " boat", "Bob" }));
-    EXPECT_EQ(record->EXIF_XPKeywords, "boat; Bob");
+    for (const bool byAnother : { false, true }) {
+        if (byAnother)
+            IETakeNewMetadata(Record, inFile);
+        const std::unique_ptr<TIOParams> record = IETrueRecord(Record, Picture);
+        EXPECT_EQ(ReadIPTCFields(*record->IPTC_Info, 2, 25), QStringList({ " boat", "Bob" })) << byAnother;
+        EXPECT_EQ(record->EXIF_XPKeywords, "boat; Bob") << byAnother;
+    }
 }
 
 // Of which a few look a little like the faces by chance.

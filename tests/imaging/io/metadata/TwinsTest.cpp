@@ -30,7 +30,7 @@ struct Twins : testing::Test
         Params.EXIF_GPSLatitudeRef = "N";
         Params.EXIF_GPSLatitudeDegrees = 46.95;
         WriteIPTCField(*Params.IPTC_Info, 2, 120, "Harbour");
-        IERememberTwins(Params);
+        Params.KeepAsRead();
     }
 
     QStringList Now(TXmpName name) const { return TXmpPacket(IEFollowTwins(Params.XMP_Info, Params)).Texts(name); }
@@ -67,7 +67,7 @@ TEST_F(Twins, KeywordsThatOnlyOnePlaceHasStay)
     EXPECT_EQ(Now(Keywords), QStringList({ "boat", "sea", "quay" }));
     WriteIPTCFields(*Params.IPTC_Info, 2, 25, { "sea" });
     Params.SetXMP_Info(IEFollowTwins(Params.XMP_Info, Params));
-    IERememberTwins(Params);
+    Params.KeepAsRead();
     Params.EXIF_XPKeywords = "pier";
     EXPECT_EQ(Now(Keywords), QStringList({ "boat", "sea", "pier" }));
 }
@@ -78,7 +78,7 @@ TEST_F(Twins, AKeywordThatIptcHasCutGoesWithIt)
     WriteIPTCFields(*Params.IPTC_Info, 2, 25, { "boat", whole });
     Params.SetXMP_Info(IEFollowTwins(Params.XMP_Info, Params));
     WriteIPTCFields(*Params.IPTC_Info, 2, 25, { "boat", cut });
-    IERememberTwins(Params);
+    Params.KeepAsRead();
     WriteIPTCFields(*Params.IPTC_Info, 2, 25, { "sea", cut });
     EXPECT_TRUE(Now(Keywords).contains(whole));
     WriteIPTCFields(*Params.IPTC_Info, 2, 25, { "sea" });
@@ -89,7 +89,7 @@ TEST_F(Twins, SeveralAuthorsAreTheSameInOneTextAndInAList)
 {
     Params.EXIF_Artist = "Ann; Bob";
     WriteIPTCFields(*Params.IPTC_Info, 2, 80, { "Ann", "Bob" });
-    IERememberTwins(Params);
+    Params.KeepAsRead();
     Params.EXIF_Artist = "Ann; Cid";
     EXPECT_TRUE(!IEMakeTwinsAgree(Params));
     EXPECT_EQ(ReadIPTCFields(*Params.IPTC_Info, 2, 80), QStringList({ "Ann", "Cid" }));
@@ -106,7 +106,7 @@ TEST_F(Twins, KeywordsGoAndComeInTheListsOfPhotoManagersToo)
     Params.SetXMP_Info(packet.Result());
     Params.EXIF_XPKeywords = "boat;Anna";
     WriteIPTCFields(*Params.IPTC_Info, 2, 25, { "boat", "Anna", "sea" });
-    IERememberTwins(Params);
+    Params.KeepAsRead();
     EXPECT_EQ(IEFollowTwins(Params.XMP_Info, Params), Params.XMP_Info);
     WriteIPTCFields(*Params.IPTC_Info, 2, 25, { "sea", "quay" });
     EXPECT_TRUE(IEMakeTwinsAgree(Params));
@@ -124,7 +124,7 @@ TEST_F(Twins, AListOfAPhotoManagerIsThereAlsoWithAllNewKeywords)
     packet.Set(Tree, TXmpKind::Bag, { "things|boat" });
     Params.SetXMP_Info(packet.Result());
     WriteIPTCFields(*Params.IPTC_Info, 2, 25, { "boat" });
-    IERememberTwins(Params);
+    Params.KeepAsRead();
     WriteIPTCFields(*Params.IPTC_Info, 2, 25, { "AC/DC" });
     for (int time = 0; time < 2; ++time) { // as for EXIF and IPTC
         Params.SetXMP_Info(IEFollowTwins(Params.XMP_Info, Params));
@@ -138,7 +138,7 @@ TEST_F(Twins, ACaptionTypedInOnePlaceIsThatOfAll)
 {
     Params.EXIF_ImageDescription.clear();
     WriteIPTCField(*Params.IPTC_Info, 2, 105, "News");
-    IERememberTwins(Params);
+    Params.KeepAsRead();
     Params.EXIF_ImageDescription = "Quay";
     EXPECT_FALSE(IEMakeTwinsAgree(Params));
     EXPECT_EQ(ReadIPTCField(*Params.IPTC_Info, 2, 120), "Quay");
@@ -147,7 +147,7 @@ TEST_F(Twins, ACaptionTypedInOnePlaceIsThatOfAll)
 
     Params.EXIF_ImageDescription = "NIKON"; // beside a caption that the others share
     WriteIPTCField(*Params.IPTC_Info, 2, 120, "Harbour");
-    IERememberTwins(Params);
+    Params.KeepAsRead();
     Params.EXIF_ImageDescription = "Quay";
     EXPECT_FALSE(IEMakeTwinsAgree(Params));
     EXPECT_EQ(ReadIPTCField(*Params.IPTC_Info, 2, 120), "Harbour");
@@ -163,7 +163,7 @@ TEST_F(Twins, ALongNameStaysWholeBesideASecondOne)
     Params.SetXMP_Info(packet.Result());
     Params.EXIF_Artist = whole.toUtf8();
     WriteIPTCFields(*Params.IPTC_Info, 2, 80, { cut });
-    IERememberTwins(Params);
+    Params.KeepAsRead();
     WriteIPTCFields(*Params.IPTC_Info, 2, 80, { "Ann", cut });
     EXPECT_TRUE(IEMakeTwinsAgree(Params));
     EXPECT_EQ(Params.EXIF_Artist, "Ann; " + whole.toUtf8());
