@@ -2,8 +2,11 @@
 
 #include "controls/commands/MovedFiles.h"
 #include "controls/commands/Translate.h"
+#include "imaging/io/metadata/StoredImage.h"
 #include "platform/BriefWork.h"
+#include "platform/OpenFolder.h"
 
+#include <QFile>
 #include <QThread>
 
 namespace {
@@ -79,6 +82,32 @@ QString TFollowedFiles::Work(qsizetype index, const std::function<QString(const 
 {
     const TFile file = File(index);
     return file.Path.isEmpty() ? WhyMissing(fGiven[index]) : work(file);
+}
+
+QString TFollowedFiles::Write(qsizetype index, const std::function<QString(const TFile& file)>& write) const
+{
+    constexpr int MostTimes = 10; // there may be no end to its changes
+    TFile file = File(index);
+    if (file.Path.isEmpty())
+        return WhyMissing(fGiven[index]);
+    QFile held(file.Path); // it stays the same one when others save it anew
+    (void)held.open(QIODevice::ReadOnly);
+    QString reason;
+    for (int times = 0; times < MostTimes; ++times) {
+        const TFileStamp before = IEStampOfFile(file.Path);
+        reason = write(file);
+        if (reason.isEmpty() || IEStampOfFile(file.Path) == before)
+            break;
+        TFile now = File(index);
+        if (now.Path.isEmpty()) {
+            now = IEFileAt(file.Path);
+            QFile chosen(QFile::decodeName(PathOfHandle(held.handle()))), version(now.Path);
+            if (const QByteArray image = StoredImageOf(chosen); image.isEmpty() || StoredImageOf(version) != image)
+                break;
+        }
+        file = now;
+    }
+    return reason;
 }
 
 QList<TFile> TFollowedFiles::Files() const

@@ -133,8 +133,9 @@ private:
         const QString& path = written.Path;
         QString reason, ownText;
         try {
-            reason = Files.Work(i, [&](const TFile& file) {
+            reason = Files.Write(i, [&](const TFile& file) {
                 written = file;
+                ownText.clear();
                 worker.Report(int(i * 100 / Times.size()), path);
                 return WriteMark(file, Mark, ReplacesTexts ? nullptr : &ownText);
             });

@@ -178,7 +178,7 @@ void TSetImageInfoForm::GoandSaveEXIFIPTCInfoClick()
                 try {
                     if (HasJpegExtension(files->Given()[i]))
                         outcomes[size_t(i)] =
-                            files->Work(i, [&](const TFile& file) { return WriteMetadata(file, edit); });
+                            files->Write(i, [&](const TFile& file) { return WriteMetadata(file, edit); });
                 } catch (const std::exception&) {
                     outcomes[size_t(i)] = ReasonOf(std::current_exception());
                 }

@@ -122,7 +122,7 @@ void TImageInfoForm::Write(const QString& path, const QString& failure,
     const auto problem = std::make_shared<std::optional<QString>>(); // none: an exception has told it
     const auto work = [=, files = TFollowedFiles(QStringList(path)), ticket = TTicket({ path })](TWorker&) {
         ticket.Wait();
-        *problem = files.Work(0, write);
+        *problem = files.Write(0, write);
     };
     ++fWriting;
     RunWithProgress(nullptr, windowTitle(), work, [=, this, stays = QPointer(this)] {

@@ -193,6 +193,49 @@ TEST(FollowedFiles, AreFoundWhereTheSuiteHasMovedThem)
     EXPECT_NE(WhyMissing(a), WhyMissing(d));
 }
 
+TEST(FollowedFiles, WhatIsRenamedWhileItIsWrittenToIsWrittenToAgain)
+{
+    const TTestFolder folder;
+    const auto held = Follow({ folder.Write("a"), folder.Write("b") });
+    const TFollowedFiles& files = *held;
+    const auto write = [&](const TFile& file) -> QString {
+        const bool isFirst = file.Path == folder.Path("a") && QFile::rename(file.Path, folder.Path("x"));
+        if (isFirst)
+            MovedFiles().Tell({ { file.Path, folder.Path("x") } });
+        return isFirst || file.Path == folder.Path("b") ? "failed" : "";
+    };
+    EXPECT_EQ(files.Write(0, write), "");
+    EXPECT_EQ(files.Write(1, write), "failed");
+}
+
+TEST(FollowedFiles, WhatIsSavedAnewWithTheSamePictureIsWrittenToAgain)
+{
+    const auto jpeg = [](const char* comment, const char* image) {
+        return QByteArray("\xFF\xD8\xFF\xFE\0\x03", 6) + comment + "\xFF\xDA" + image;
+    };
+    const TTestFolder folder;
+    const QString path = folder.Write("a.jpg", jpeg("1", "image"));
+    const auto write = [&](const QByteArray& content, bool anew) {
+        int times = 0;
+        const TFollowedFiles files(QStringList { path });
+        const QString reason = files.Write(0, [&](const TFile& file) -> QString {
+            if (++times > 1)
+                return file.IsThere() ? "" : "not this one";
+            anew ? (void)rename(qPrintable(folder.Write("new", content)), qPrintable(path))
+                 : (void)folder.Write("a.jpg", content);
+            return "failed";
+        });
+        return std::pair(times, reason);
+    };
+    EXPECT_EQ(write(jpeg("2", "image"), true), std::pair(2, QString()));
+    EXPECT_EQ(write(jpeg("3", "image"), false), std::pair(2, QString()));
+    EXPECT_EQ(write(jpeg("3", "other"), true), std::pair(1, QString("failed")));
+
+    const TFollowedFiles files(QStringList { path });
+    ASSERT_EQ(rename(qPrintable(folder.Write("new", jpeg("4", "other"))), qPrintable(path)), 0);
+    EXPECT_EQ(files.Write(0, [](const TFile&) { return QString(); }), WhyMissing(path)); // before its turn
+}
+
 TEST(FollowedFiles, OnlyWhatWasSavedSinceIsANewVersion)
 {
     const TTestFolder folder;
