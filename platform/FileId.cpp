@@ -72,12 +72,6 @@ qint64 CardTime(qint64 nanoseconds)
     return nanoseconds - nanoseconds % 10'000'000;
 }
 
-// In place of one that doesn't last.
-quint64 NumberFrom(quint64 size, qint64 time)
-{
-    return qHashMulti(0, size, CardTime(time));
-}
-
 TFileId IdFrom(const struct statx& facts, bool numberLasts)
 {
     const auto timeOf = [numberLasts](const struct statx_timestamp& time) {
@@ -87,7 +81,7 @@ TFileId IdFrom(const struct statx& facts, bool numberLasts)
     TFileId id { VolumeOf(facts), facts.stx_ino, facts.stx_mask & STATX_BTIME ? timeOf(facts.stx_btime) : 0,
         S_ISDIR(facts.stx_mode), S_ISLNK(facts.stx_mode), numberLasts };
     if (!numberLasts && !id.IsFolder)
-        id.Number = NumberFrom(facts.stx_size, timeOf(facts.stx_mtime));
+        id.Number = qHashMulti(0, quint64(facts.stx_size), timeOf(facts.stx_mtime));
     return id;
 }
 
@@ -175,19 +169,16 @@ TFileId IEIdOfFile(int descriptor)
     struct statx facts = {};
     if (statx(descriptor, "", AT_EMPTY_PATH, IEFactsOfId, &facts) != 0)
         return {};
-    if (KnownVolumes().Ask(facts, descriptor))
-        return IdFrom(facts, true);
+    TFileId id = IdFrom(facts, KnownVolumes().Ask(facts, descriptor));
+    if (id.NumberLasts || !S_ISREG(facts.stx_mode))
+        return id;
     // Whoever provides the volume may tell for a long time what the file was like, until it is opened.
-    if (S_ISREG(facts.stx_mode)) {
-        const int file = open(PathOfHandle(descriptor).constData(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
-        if (file < 0 && errno == ENOENT)
-            return {};
-        if (file >= 0) {
-            statx(file, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, IEFactsOfId, &facts);
-            close(file);
-        }
-    }
-    return IdFrom(facts, false);
+    const int file = open(PathOfHandle(descriptor).constData(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+    if (file < 0)
+        return errno == ENOENT ? TFileId() : id;
+    std::ignore = IEStampOfFile(file, &id);
+    close(file);
+    return id;
 }
 
 constexpr unsigned UniqueMount = 0x4000; // STATX_MNT_ID_UNIQUE, which is newer than some headers
@@ -212,20 +203,14 @@ TFile IEFileAt(const QString& path)
     return { path, IEIdOfFile(path) };
 }
 
-bool TFileStamp::IsOf(const TFileId& file) const
-{
-    if (Size < 0 || !file.Exists() || file.IsLink)
-        return true;
-    return file.NumberLasts ? Device == file.Volume && File == file.Number
-                            : file.Number == NumberFrom(quint64(Size), Time);
-}
-
 // A network drive is asked anew: what it told before it was opened may be outdated.
-TFileStamp IEStampOfFile(int descriptor)
+TFileStamp IEStampOfFile(int descriptor, TFileId* id)
 {
-    struct statx facts;
-    constexpr unsigned Wanted = STATX_INO | STATX_SIZE | STATX_MTIME;
-    if (statx(descriptor, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, Wanted, &facts) != 0)
+    struct statx facts = {};
+    const bool isKnown = statx(descriptor, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, IEFactsOfId, &facts) == 0;
+    if (id)
+        *id = isKnown ? IdFrom(facts, KnownVolumes().Ask(facts, descriptor)) : TFileId();
+    if (!isKnown)
         return {};
     return { VolumeOf(facts), facts.stx_ino, qint64(facts.stx_size),
         facts.stx_mtime.tv_sec * 1'000'000'000 + facts.stx_mtime.tv_nsec };

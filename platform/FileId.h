@@ -59,9 +59,9 @@ struct TFileStamp
 
     bool operator==(const TFileStamp&) const = default;
     bool IsOfSameFile(const TFileStamp& other) const { return Device == other.Device && File == other.File; }
-    bool IsOf(const TFileId& file) const; // true also where nobody can tell
 };
 
-[[nodiscard]] TFileStamp IEStampOfFile(int descriptor); // of what is open, whoever has its name by now
+// Of what is open, whoever has its name by now, and at once which file that is.
+[[nodiscard]] TFileStamp IEStampOfFile(int descriptor, TFileId* id = nullptr);
 [[nodiscard]] TFileStamp IEStampOfFile(const QString& path);
 [[nodiscard]] TFileStamp IEStampOfFile(const QByteArray& path);

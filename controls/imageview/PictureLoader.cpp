@@ -212,9 +212,9 @@ std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::Decode(
     return picture;
 }
 
-const TFileStamp& TPictureLoader::FileOf(const TPicture& picture)
+const TIOParams& TPictureLoader::RecordOf(const TPicture& picture)
 {
-    return picture.IO.Params().FileStamp;
+    return picture.IO.Params();
 }
 
 bool TPictureLoader::Show(TIEView& view, const std::shared_ptr<TPicture>& picture)
@@ -247,7 +247,7 @@ std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::DecodedAhead(
 {
     std::shared_ptr<TPicture> picture = Take(wish);
     const bool serves = picture && picture->WaitForEnd(stopped) && picture->Serves(wish)
-        && FileOf(*picture) == IEStampOfFile(wish.Path);
+        && picture->IO.Params().FileStamp == IEStampOfFile(wish.Path);
     return serves ? picture : nullptr;
 }
 

@@ -21,6 +21,7 @@
 #include <vector>
 
 class TIEView;
+class TIOParams;
 class TZidarUdView;
 
 struct TPictureWish
@@ -58,8 +59,8 @@ public:
         const TPictureWish& wish, const std::atomic<bool>& stopped, const TPhotoLook& look = {});
     bool Show(TIEView& view, const std::shared_ptr<TPicture>& picture);
     bool Show(TZidarUdView& view, const std::shared_ptr<TPicture>& picture);
-    // That was read: another one may have got the name in the moment before.
-    static const TFileStamp& FileOf(const TPicture& picture);
+    // It tells which file was read: another one may have got the name in the moment before.
+    static const TIOParams& RecordOf(const TPicture& picture);
 
     QString Error() const { return fError; } // why the last load failed, for people
 

@@ -99,18 +99,16 @@ void TPictureView::ReadAgain()
 }
 
 // A picture that is read again stays in sight until then, as sharp, and keeps its zoom and place.
-// Again where another file has got the name before it was opened.
-void TPictureView::Read(int times)
+void TPictureView::Read()
 {
-    constexpr int MostTimes = 10; // there may be no end to that
     fStamp = IEStampOfFile(Path());
-    fId = IEIdOfFile(Path());
-    const auto show = [=, this, clock = StartedClock()](const std::shared_ptr<TPictureLoader::TPicture>& picture) {
-        const TFileStamp &file = PictureLoader().FileOf(*picture), now = IEStampOfFile(Path());
-        const bool isAnother = !file.IsOf(fId) || (now.Size >= 0 && !file.IsOfSameFile(now));
-        if (isAnother && times < MostTimes)
-            return Read(times + 1);
-        fStamp = isAnother ? TFileStamp() : file; // the next change of the folder tries again
+    const TFileId named = IEIdOfFile(Path());
+    if (IsLoading())
+        fId = named;
+    const auto show = [this, named, clock = StartedClock()](const std::shared_ptr<TPictureLoader::TPicture>& picture) {
+        const TIOParams& read = PictureLoader().RecordOf(*picture);
+        fStamp = read.FileStamp;
+        fId = read.FileId.Exists() && !named.IsLink ? read.FileId : named;
         const TIEPaintLock lock(*this);
         const bool isNew = std::exchange(fIsLoading, false) || IsEmpty();
         fAsksVolume.stop();
@@ -125,6 +123,8 @@ void TPictureView::Read(int times)
         else
             fZoom->FollowView();
         Changed(clock);
+        if (fStamp.Size >= 0 && !fStamp.IsOfSameFile(IEStampOfFile(Path()))) // another one has got the name meanwhile
+            QMetaObject::invokeMethod(this, &TPictureView::FollowFile, Qt::QueuedConnection);
     };
     const auto decode = [wish = fWish, look = IsLoading() ? TPhotoLook() : SharpLook()](
                             TWorker& worker) { return PictureLoader().Decode(wish, worker.StopFlag(), look); };

@@ -60,7 +60,7 @@ Q_SIGNALS:
 
 private:
     void TellReaders();
-    void Read(int times = 1);
+    void Read();
     void ReadNew(); // where its name has another file or version now
     void ShowLoading();
     void StopReading();
@@ -78,7 +78,7 @@ private:
     TZoomCommands* fZoom;
     TPictureWish fWish;
     TFileStamp fStamp;
-    TFileId fId; // when it was read
+    TFileId fId; // of what is seen; while nothing is, of what is to be
     TFolderWatch fWatch;
     QString fWatched;
     QString fNote, fError;

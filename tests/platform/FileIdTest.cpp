@@ -81,7 +81,9 @@ TEST(FileId, IsOfTheFileAndNotOfItsName)
         std::this_thread::sleep_for(std::chrono::milliseconds(20)); // the clock of the file system ticks
         change();
         const int there = open(now, O_RDONLY | O_NOFOLLOW), place = open(".", O_RDONLY);
-        for (const TFileId& id : { IEIdOfFile(folder.filePath(now)), IEIdOfFile(place, now), IEIdOfFile(there) })
+        TFileId read;
+        (void)IEStampOfFile(there, &read);
+        for (const TFileId& id : { IEIdOfFile(folder.filePath(now)), IEIdOfFile(place, now), IEIdOfFile(there), read })
             EXPECT_TRUE(IEIsSameFile(file.Id, id) == isSame || (there < 0 && !isSame)) << name;
         EXPECT_EQ(file.IsThere(), isSame && QLatin1String(now) == QLatin1String("a")) << name;
         close(there);
@@ -112,6 +114,11 @@ TEST(FileId, OnANetworkDriveAnotherFileWithTheNameIsNotTheChosenOne)
     EXPECT_TRUE(a.IsThere() && b.IsThere() && c.IsThere());
     ASSERT_EQ(unlink(drive.There("a")), 0);
     ASSERT_EQ(rename(drive.There("b"), drive.There("a")), 0);
+    QFile opened(a.Path);
+    ASSERT_TRUE(opened.open(QIODevice::ReadOnly));
+    TFileId read;
+    (void)IEStampOfFile(opened.handle(), &read);
+    EXPECT_TRUE(IEIsSameFile(read, IEIdOfFile(a.Path)));
     EXPECT_FALSE(a.IsThere() || b.IsThere()); // at once, though the drive remembers them for a while
     ASSERT_TRUE(IEReplaceFile(c.Path, "saved here"));
     EXPECT_TRUE(c.IsThere());

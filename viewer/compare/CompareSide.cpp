@@ -6,6 +6,7 @@
 #include "controls/imageview/FocusFrame.h"
 #include "controls/imageview/ImageView.h"
 #include "controls/imageview/PictureLoader.h"
+#include "imaging/io/params/IOParams.h"
 #include "imaging/processing/engine/Proc.h"
 #include "suite/favorites/CopyMoveDelete.h"
 #include "viewer/options/Options.h"
@@ -61,7 +62,7 @@ TCompareSide::TPicture TCompareSide::Read(const QString& path, bool upright, TWo
     TPicture picture;
     picture.File = TPictureFile::With(path, [&] {
         picture.Image = PictureLoader().Decode(wish, worker.StopFlag());
-        return picture.Stamp = picture.Image ? PictureLoader().FileOf(*picture.Image) : TFileStamp();
+        return picture.Stamp = picture.Image ? PictureLoader().RecordOf(*picture.Image).FileStamp : TFileStamp();
     });
     return picture;
 }

@@ -338,7 +338,8 @@ QRegion TFileList::visualRegionForSelection(const QItemSelection&) const
 TThumbnailMaker::TWish TFileList::WishOf(int row, bool factsOnly) const
 {
     const TFileEntry& entry = fFiles->Entry(row);
-    return { entry.Path(), entry.Modified, entry.Size, entry.Picture(), entry.Altered, factsOnly, entry.Id.Number };
+    const quint64 number = entry.Id.IsLink ? 0 : entry.Id.Number;
+    return { entry.Path(), entry.Modified, entry.Size, entry.Picture(), entry.Altered, factsOnly, number };
 }
 
 void TFileList::AskSoon()

@@ -38,9 +38,10 @@ QImage FitToBox(const QImage& image, QSize box, bool stretch)
         image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
 }
 
-bool IsMeant(const TThumbnailMaker::TWish& wish, const TFileId& now)
+bool IsMeant(const TThumbnailMaker::TWish& wish, const TThumbnail& thumbnail)
 {
-    return wish.Number == 0 || now.Number == wish.Number;
+    const TFileId file = thumbnail.File.Exists() ? thumbnail.File : IEIdOfFile(wish.Path); // nothing was opened
+    return wish.Number == 0 || file.Number == wish.Number;
 }
 
 } // namespace
@@ -73,19 +74,6 @@ struct TThumbnailMaker::TWork
     std::list<TJob> Running;
     std::vector<TResult> Results;
 
-    // A damaged file must not stop the others.
-    static TThumbnail Read(
-        const TThumbnailSource& source, const TThumbnailRequest& request, const std::atomic<bool>& stopped)
-    {
-        try {
-            return source(request, stopped);
-        } catch (const std::exception& error) {
-            TThumbnail failed;
-            failed.Error = QString::fromUtf8(error.what());
-            return failed;
-        }
-    }
-
     TThumbnail Make(TJob& job, const TThumbnailSource& source)
     {
         int edge = StoredEdge(job.Box);
@@ -98,18 +86,14 @@ struct TThumbnailMaker::TWork
             TThumbnailRequest request { job.Wish.Path, job.Wish.FactsOnly ? QSize() : QSize(edge, edge),
                 job.Manager.UseSubsampling, job.Manager.UseExifThumbnail, job.Manager.UseExifOrientation,
                 job.Manager.UseShellExtraction };
-            // Another file may have the name for a moment.
-            constexpr int MostTimes = 10;
-            bool isRead = false;
-            for (int times = 0; times < MostTimes && !isRead && !job.Aborting; ++times) {
-                thumbnail = Read(source, request, job.Aborting);
-                const TFileId now = IEIdOfFile(job.Wish.Path);
-                isRead = thumbnail.File.IsOf(now);
-                if (!IsMeant(job.Wish, now)) // the list reads its folder again, and asks again
-                    job.Aborting = IsOutdated = true;
+            // A damaged file must not stop the others.
+            try {
+                thumbnail = source(request, job.Aborting);
+            } catch (const std::exception& error) {
+                thumbnail.Error = QString::fromUtf8(error.what());
             }
-            if (!isRead)
-                job.Aborting = true;
+            if (!IsMeant(job.Wish, thumbnail)) // the list reads its folder again, and asks again
+                job.Aborting = IsOutdated = true;
             if (cached && job.Manager.AutoSave && !job.Aborting && !thumbnail.Image.isNull())
                 Cache.Save(key, thumbnail);
         }

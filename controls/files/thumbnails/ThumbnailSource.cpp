@@ -85,7 +85,7 @@ TThumbnail ReadThumbnail(const TThumbnailRequest& request, const std::atomic<boo
             io.Abort();
     };
     bool known = io.ParamsFromFile(request.Path);
-    result.File = io.Params().FileStamp;
+    result.File = io.Params().FileId;
     result.Facts = FactsOf(io.Params(), request.UseExifOrientation);
     if ((known && request.Size.isEmpty()) || !result.Image.isNull())
         return result;
@@ -102,8 +102,8 @@ TThumbnail ReadThumbnail(const TThumbnailRequest& request, const std::atomic<boo
     bool complete = io.LoadFromFile(request.Path);
     if (io.Failure().Kind == iefkNoMemory && turn.WaitForOthers())
         complete = io.LoadFromFile(request.Path);
-    if (!io.Params().FileStamp.IsOfSameFile(result.File)) // another one got the name after the facts were read
-        result.File = { .Size = 0 };
+    if (io.Params().FileId.Number != result.File.Number) // another one got the name after the facts were read
+        result.File.Number = 0;
     if (!complete)
         result.Error = io.Error().isEmpty() ? QObject::tr("The picture is damaged.") : io.Error();
     if (TIEBitmap* bitmap = io.IEBitmap(); bitmap && !bitmap->IsEmpty())

@@ -24,7 +24,7 @@ struct TThumbnail
     QImage Image; // fits the box; null when the picture can't be read
     TPictureFacts Facts;
     QString Error; // empty: fine
-    TFileStamp File = {}; // that it was read from
+    TFileId File = {}; // that it was read from; none: nothing was opened
 };
 
 using TThumbnailSource = std::function<TThumbnail(const TThumbnailRequest& request, const std::atomic<bool>& stopped)>;

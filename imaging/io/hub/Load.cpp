@@ -81,9 +81,10 @@ const TIEFileFormatInfo* TZidarUdIO::FormatToRead(int fileType)
 bool TZidarUdIO::Open(QFile& file)
 {
     Params().FileStamp = {};
+    Params().FileId = {};
     if (!IEOpenForReading(file, Progress()))
         return Refuse();
-    Params().FileStamp = IEStampOfFile(file.handle());
+    Params().FileStamp = IEStampOfFile(file.handle(), &Params().FileId);
     return true;
 }
 
@@ -153,6 +154,7 @@ bool TZidarUdIO::LoadFromStream(QIODevice& stream, int fileType)
         return true;
     const TIEIOOperation operation(*this);
     Params().FileStamp = {};
+    Params().FileId = {};
     if (fileType == ioUnknown || (WicFastLoading && IsFastLoaded(fileType)))
         fileType = DetectFileFormat(stream);
     QByteArray data;

@@ -21,6 +21,7 @@ struct TIOCommonFields
 {
     QString Filename; // of the file read or written
     TFileStamp FileStamp; // of the one that was opened to read it, whoever has its name by now
+    TFileId FileId; // the same one; never a link
     int FileType = 0; // TIEFileType of the file read or written
     int Width = 0; // pixels of the image read; readers write the field, callers who want another size SetWidth()
     int Height = 0;

@@ -362,6 +362,9 @@ TEST(PictureView, ShowsTheFileThatItNamesThoughOthersExchangeNames)
             const TExchange other(red, green);
             view.Load({ red });
         }
+        const QString seen = IEIsSameFile(view.File().Id, IEIdOfFile(red)) ? red : green;
+        if (!view.IsLoading())
+            EXPECT_EQ(view.CurrentBitmap().ToQImage().pixelColor(5, 5), QImage(seen).pixelColor(5, 5)) << i;
         const auto isRight = [&] {
             return view.CurrentBitmap().ToQImage().pixelColor(5, 5) == QImage(view.Path()).pixelColor(5, 5)
                 && view.File().IsThere();
