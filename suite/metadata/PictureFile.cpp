@@ -18,14 +18,10 @@ TPictureFile::TPictureFile(const QString& path)
 
 TPictureFile TPictureFile::With(const QString& path, const std::function<TFileStamp()>& read)
 {
-    constexpr int MostTimes = 10; // there may be no end to that
-    for (int times = 1;; ++times) {
-        const TPictureFile file(path);
-        const TFileStamp opened = read();
-        const bool isKnown = opened.Size >= 0 && file.fStamp.Size >= 0; // an entry of an archive isn't
-        if (!isKnown || opened.IsOfSameFile(file.fStamp) || times == MostTimes)
-            return file;
-    }
+    TPictureFile file(path);
+    if (const TFileStamp opened = read(); opened.Size >= 0 && !opened.IsOfSameFile(file.fStamp))
+        file.fImageData.clear();
+    return file;
 }
 
 bool TPictureFile::IsUntouched() const

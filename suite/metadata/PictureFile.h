@@ -13,7 +13,8 @@ class TPictureFile
 public:
     TPictureFile() = default; // none
     explicit TPictureFile(const QString& path); // make it before the picture is read
-    // Has `read` read the picture, which answers what it has opened: that very file, also while others exchange names.
+    // Has `read` read the picture, which answers what it has opened. Where another file had got the name just then, the
+    // picture counts as one whose file is gone.
     static TPictureFile With(const QString& path, const std::function<TFileStamp()>& read);
 
     const QString& Path() const { return fPath; }
