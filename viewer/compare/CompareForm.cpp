@@ -212,20 +212,19 @@ QStringList TCompareForm1::ShowPictures(const std::array<TCompareSide::TPicture,
 void TCompareForm1::FollowFiles()
 {
     MovedFiles().Tell({}); // what is known by now: else another file may have the name
-    if (isVisible() && std::ranges::any_of(fSides, &TCompareSide::IsOutdated))
+    if (isVisible() && !fReading.Running() && std::ranges::any_of(fSides, &TCompareSide::IsOutdated))
         ReadAgain();
 }
 
 // Both, since the second has the size of the first. They stay turned, zoomed and in their places.
 void TCompareForm1::ReadAgain()
 {
-    for (TCompareSide* side : fSides)
-        side->ExpectNew();
     fMatching.Abandon();
-    const auto show = [this](const std::array<TCompareSide::TPicture, 2>& pictures) {
+    const auto show = [this](std::array<TCompareSide::TPicture, 2> pictures) {
         MovedFiles().Tell({});
-        if (!fSides[0]->Expects(pictures[0]) || !fSides[1]->Expects(pictures[1]))
-            return ReadAgain();
+        for (size_t i = 0; i < pictures.size(); ++i)
+            if (TPictureFile& file = pictures[i].File; file.Find() && file.Path() != fSides[i]->Path())
+                return ReadAgain(); // another one had the name
         std::vector<std::function<void()>> places;
         for (TCompareSide* side : fSides)
             if (TZidarUdView& view = side->View(); !view.IsFitted())

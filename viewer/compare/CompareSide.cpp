@@ -62,14 +62,13 @@ TCompareSide::TPicture TCompareSide::Read(const QString& path, bool upright, TWo
     TPicture picture;
     picture.File = TPictureFile::With(path, [&] {
         picture.Image = PictureLoader().Decode(wish, worker.StopFlag());
-        return picture.Stamp = picture.Image ? PictureLoader().RecordOf(*picture.Image).FileStamp : TFileStamp();
+        return picture.Image ? PictureLoader().RecordOf(*picture.Image).FileStamp : TFileStamp();
     });
     return picture;
 }
 
 QString TCompareSide::Show(const TPicture& picture)
 {
-    fStamp = picture.Stamp;
     fFile = picture.File;
     fIsFound = true;
     const bool loaded = picture.Image && PictureLoader().Show(*fView, picture.Image);
@@ -86,18 +85,7 @@ QString TCompareSide::Show(const TPicture& picture)
 bool TCompareSide::IsOutdated()
 {
     (void)Find(); // else another file may have its name now
-    const TFileStamp stamp = IEStampOfFile(Path());
-    return stamp != fStamp && stamp.Size >= 0; // else it is on its way to another place
-}
-
-void TCompareSide::ExpectNew()
-{
-    fStamp = IEStampOfFile(Path());
-}
-
-bool TCompareSide::Expects(const TPicture& picture) const
-{
-    return picture.File.Path() == Path() && picture.Stamp.IsOfSameFile(fStamp);
+    return !fFile.IsUntouched() && QFileInfo::exists(Path()); // else it is on its way to another place
 }
 
 bool TCompareSide::Find()

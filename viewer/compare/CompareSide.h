@@ -20,7 +20,6 @@ public:
 
     struct TPicture
     {
-        TFileStamp Stamp;
         TPictureFile File;
         std::shared_ptr<TPictureLoader::TPicture> Image;
     };
@@ -28,8 +27,6 @@ public:
     QString Show(const TPicture& picture); // answers what went wrong
 
     bool IsOutdated(); // the file has been written to since, or saved anew
-    void ExpectNew(); // that is being read
-    bool Expects(const TPicture& picture) const; // false: another file had the name when that was read
     void Clear();
     void ShowHistogram(bool show);
 
@@ -56,7 +53,6 @@ private:
     TStatusPanel* fStatus;
     TPictureFile fFile;
     bool fIsFound = false; // when it was last looked for
-    TFileStamp fStamp;
     TFolderWatch fWatch;
     QSize fFileSize; // before it was resampled or turned
 };
