@@ -222,7 +222,7 @@ private:
         const auto look = [&](TWorker& worker) {
             RunSideBySide(worker, sources.size(), [&](qsizetype index) {
                 const TConversionTarget& target = fTargets[size_t(index)];
-                isWritten[size_t(index)] = target.Replaces()
+                isWritten[size_t(index)] = target.Replaces() && !LosesDrawings(sources[index], target.Path)
                     && (edited.contains(sources[index]) || !TConversion(fJob, never).Keeps(sources[index], target));
             });
         };

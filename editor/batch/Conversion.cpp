@@ -136,9 +136,14 @@ bool KeepsAllFrames(const QString& source, const TBatchOutput& output)
         || (type == u".gif" && (own == type || own == u".webp"));
 }
 
+bool LosesDrawings(const QString& source, const QString& target)
+{
+    return Identity(source) == Identity(target) && IEFileTypeOfFile(source, ieftContentFirst) == ioPDF;
+}
+
 void CheckKeepsDrawings(const QString& source, const QString& target)
 {
-    if (Identity(source) == Identity(target) && IEFileTypeOfFile(source, ieftContentFirst) == ioPDF)
+    if (LosesDrawings(source, target))
         Fail(QObject::tr("Its text and drawings would become pixels, so it isn't replaced."));
 }
 

@@ -36,7 +36,8 @@ std::vector<TConversionTarget> ConversionTargets(
 
 bool KeepsAllFrames(const QString& source, const TBatchOutput& output);
 
-void CheckKeepsDrawings(const QString& source, const QString& target); // throws when a PDF file would replace itself
+bool LosesDrawings(const QString& source, const QString& target); // a PDF file, of which only pixels would replace it
+void CheckKeepsDrawings(const QString& source, const QString& target); // throws then
 
 class TConversion
 {

@@ -531,6 +531,7 @@ TEST_F(Batch, APdfFileIsNotReplacedByItsPixels)
     });
     EXPECT_EQ(Folder.Read("a.pdf"), before);
     EXPECT_TRUE(Messages.Texts.last().contains("would become pixels"));
+    EXPECT_FALSE(Messages.Texts.join('|').contains("hold more")); // no question whose answer isn't heeded
 }
 
 TEST_F(Batch, WhatOthersWroteSinceDocumentsWereOpenedIsKept)
