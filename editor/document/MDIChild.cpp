@@ -346,7 +346,7 @@ void TMDIChild::CheckFile(const QString& path)
 
 void TMDIChild::CountAsSaved()
 {
-    fWork.CountAsSaved();
+    fWork.CountAsSaved(true);
     Q_EMIT StateChanged();
 }
 
@@ -395,8 +395,7 @@ void TMDIChild::SavedAs(const QString& path, bool withLayers, bool isCopied)
             picture.FirstRoom };
         picture.Room.Layers = withLayers;
     }
-    if (!LacksOfFile().isEmpty())
-        fWork.Change();
+    fWork.CountAsSaved(LacksOfFile().isEmpty());
     SuitableFormat = ioUnknown;
     NameChanged();
 }

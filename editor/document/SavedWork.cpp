@@ -94,11 +94,11 @@ void TSavedWork::ForgetEdits()
 
 // ---- Saved
 
-void TSavedWork::CountAsSaved()
+void TSavedWork::CountAsSaved(bool isWhole)
 {
     for (TMoment& moment : fMoments)
         moment.IsInFile &= moment.Picture != Now().Picture;
-    Now().IsInFile = true;
+    Now().IsInFile = isWhole;
 }
 
 void TSavedWork::CountAsRead(bool isWhole)
@@ -123,7 +123,6 @@ void TSavedWork::SaveAs(const QString& path, bool isCopied)
         picture.Source = picture.File;
     else if (picture.Source.Path() == path)
         picture.Source = {};
-    CountAsSaved();
     CheckFile(path);
 }
 

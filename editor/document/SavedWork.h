@@ -45,7 +45,7 @@ public:
 
     // ---- What is shown is stored now, and no other moment of this picture
     void SaveAs(const QString& path, bool isCopied);
-    void CountAsSaved(); // in its file
+    void CountAsSaved(bool isWhole); // in its file
     void CountAsRead(bool isWhole); // from there
     void CountAsInPage();
     void CheckFile(const QString& path); // where another picture may have taken the place of one of these

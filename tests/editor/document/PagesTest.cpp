@@ -129,6 +129,8 @@ TEST_F(Pages, EditedOnesAreNotLostWithAFileOfFewerColors)
         Frame.Edit({}, [](TZidarUdProc& proc) { proc.Resample(40, 30, rfBilinear); });
         SaveAs("b.gif");
         EXPECT_EQ(Document().HasUnsavedWork(), name == QByteArray("a.tif"));
+        Click("PreviousFrameButton"); // its page has the edit
+        EXPECT_EQ(Strip().SelectedImage(), 0);
     }
     Messages.Answer = "Cancel";
     EXPECT_FALSE(Document().FormCloseQuery());
