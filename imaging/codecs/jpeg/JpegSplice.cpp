@@ -84,11 +84,14 @@ private:
         }
     }
 
-    // One maker spoils the first byte, and puts 32 bytes of its own before it.
+    // One maker spoils the first byte, and puts 32 bytes of its own before it. Segments follow, unlike among compressed
+    // pixels, to which any other number may lead.
     bool IsPicture(qsizetype position) const
     {
-        return std::ranges::any_of(std::array { position + 1, position + 33 },
-            [this](qsizetype at) { return at < fOld.size() && fOld.sliced(at).startsWith("\xD8\xFF"); });
+        return std::ranges::any_of(std::array { position + 1, position + 33 }, [this](qsizetype at) {
+            return at + 2 < fOld.size() && fOld.sliced(at).startsWith("\xD8\xFF")
+                && IEJpegMarkerHasLength(uint8_t(fOld[at + 2]));
+        });
     }
 
     // Where the offsets of an EXIF block and of maker notes count from: the block's header, the note, a header of the

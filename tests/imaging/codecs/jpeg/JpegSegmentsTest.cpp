@@ -258,3 +258,21 @@ TEST(JpegSegments, OffsetsOfPicturesBehindTheImageFollowThem)
         EXPECT_EQ(IELoadBE32(file.constData() + file.indexOf(index) + 4 + 26 + 24), distance(file, index));
     }
 }
+
+TEST(JpegSegments, ANumberThatLeadsToPixelsByChanceStays)
+{
+    const auto make = [](const QByteArray& pixels, uint32_t place) {
+        TIETIFFIFDWriter page, note;
+        note.WriteSingleLong(0x88, place);
+        page.WriteSubIFD(34665).WriteArrayOfByte(37500, ttUndefined, note.Layout(0));
+        return Begin + Segment(iejmAPP1, QByteArray("Exif\0\0II*\0\10\0\0\0", 14) + page.Layout(8))
+            + Segment(iejmSOS, "scan") + pixels + "\xFF\xD9";
+    };
+    TIEIPTCInfoList info;
+    info.AddStringItem(2, 120, "new");
+    for (const QByteArray& pixels : { QByteArray("\x12\xD8\xFF\0\x34", 5), QByteArray("\x12\xD8\xFF\xD5\x34", 5) }) {
+        const QByteArray file = make(pixels, uint32_t(make(pixels, 0).indexOf(pixels)));
+        const QByteArray exif = file.first(file.indexOf("\xFF\xDA"));
+        EXPECT_TRUE(ReplaceIPTC(file, info).startsWith(exif));
+    }
+}
