@@ -153,12 +153,8 @@ bool IsLeftAsTag(const TField& field, const TIOParams& params)
 
 QStringList RuleTexts(const TField& field, const TIOParams& params)
 {
-    if (field.DataSet) {
-        QStringList entries =
-            ReadIPTCFields(*params.IPTC_Info, 2, field.DataSet) + IETextsInXMP(params.XMP_Info, field.DataSet);
-        entries.removeDuplicates();
-        if (!entries.isEmpty())
+    if (field.DataSet)
+        if (const QStringList entries = IETextsInIPTCOrXMP(params, field.DataSet); !entries.isEmpty())
             return entries;
-    }
     return { IsLeftAsTag(field, params) ? '<' + field.Label + '>' : field.Text(params) };
 }

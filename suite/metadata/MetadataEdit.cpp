@@ -169,12 +169,12 @@ bool PutExif(TIOParams& params, const TMetadataEdit& edit)
     return !changed.empty();
 }
 
-// What only XMP tells, and is to be cleared, becomes a twin: XMP follows those.
+// What XMP tells of a field that is to be cleared becomes a part of it: XMP follows.
 void TakeFromXMP(TIOParams& params, const TMetadataEdit& edit)
 {
     for (const TField& field : IptcFields())
-        if (edit.contains(field.Label) && TextIn(edit, field.Label).isEmpty() && field.Cell(params).isEmpty())
-            WriteIPTCFields(*params.IPTC_Info, 2, field.DataSet, IETextsInXMP(params.XMP_Info, field.DataSet));
+        if (edit.contains(field.Label) && TextIn(edit, field.Label).isEmpty())
+            WriteIPTCFields(*params.IPTC_Info, 2, field.DataSet, IETextsInIPTCOrXMP(params, field.DataSet));
     if (edit.contains("User Comment") && TextIn(edit, "User Comment").isEmpty()) {
         params.EXIF_UserComment = IEUserComment(params);
         params.EXIF_UserCommentCode = UnicodeComment;

@@ -416,10 +416,13 @@ bool IEHasPlaceInXMP(int dataSet)
     return dataSet == TimeCreated || dataSet == ProgramVersion || TwinOf(dataSet);
 }
 
-QStringList IETextsInXMP(const QByteArray& packet, int dataSet)
+QStringList IETextsInIPTCOrXMP(const TIOParams& params, int dataSet)
 {
-    const TTwin* const twin = packet.isEmpty() || dataSet == 0 ? nullptr : TwinOf(dataSet);
-    return twin ? TXmpPacket(packet).Texts(twin->Name) : QStringList();
+    QStringList texts = ReadIPTCFields(*params.IPTC_Info, 2, dataSet);
+    if (const TTwin* const twin = params.XMP_Info.isEmpty() ? nullptr : TwinOf(dataSet))
+        texts += TXmpPacket(params.XMP_Info).Texts(twin->Name);
+    texts.removeDuplicates();
+    return texts;
 }
 
 QString IEUserComment(const TIOParams& params)

@@ -20,5 +20,5 @@ QByteArray IEWithoutThumbnails(const QByteArray& packet);
 QByteArray IEXMPWithTexts(const TIOParams& params);
 QByteArray IEXMPWithComment(const TIOParams& params); // for files that have a place for IPTC fields
 bool IEHasPlaceInXMP(int dataSet); // of IPTC's record 2
-QStringList IETextsInXMP(const QByteArray& packet, int dataSet); // what the packet tells of it
+QStringList IETextsInIPTCOrXMP(const TIOParams& params, int dataSet); // each once
 QString IEUserComment(const TIOParams& params); // some programs write it in XMP alone

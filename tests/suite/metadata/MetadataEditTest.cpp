@@ -71,11 +71,16 @@ TEST(MetadataEdit, WhatOnlyXmpTellsIsClearedToo)
                             "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description rdf:about='' "
                             "xmlns:photoshop='http://ns.adobe.com/photoshop/1.0/' photoshop:City='Rome' "
                             "xmlns:exif='http://ns.adobe.com/exif/1.0/' exif:UserComment='Hotel' "
-                            "photoshop:Country='Italy'/></rdf:RDF></x:xmpmeta>");
+                            "photoshop:Country='Italy'><dc:subject xmlns:dc='http://purl.org/dc/elements/1.1/'>"
+                            "<rdf:Bag><rdf:li>Anna</rdf:li></rdf:Bag></dc:subject></rdf:Description></rdf:RDF>"
+                            "</x:xmpmeta>");
     ASSERT_TRUE(io.SaveToFile(path, ioJPEG) && folder.Read("a.jpg").contains("Rome"));
+    ASSERT_EQ(WriteMetadata(path, { { "Keywords", "boat" } }), "");
+    ASSERT_TRUE(folder.Read("a.jpg").contains("Anna"));
     ASSERT_EQ(
         WriteMetadata(path, { { "City", "" }, { "Keywords", "" }, { "User Comment", "" }, { "Artist", "me" } }), "");
-    EXPECT_FALSE(folder.Read("a.jpg").contains("Rome") || folder.Read("a.jpg").contains("Hotel"));
+    for (const char* text : { "Rome", "Hotel", "boat", "Anna" })
+        EXPECT_FALSE(folder.Read("a.jpg").contains(text)) << text;
     EXPECT_TRUE(folder.Read("a.jpg").contains("Italy"));
     EXPECT_EQ(Cell(path, "Artist"), "me");
 }
