@@ -20,7 +20,7 @@ bool IsBlockedMinimized = false; // perhaps still: some desktops bring only the 
 void MinimizeBlocked(const QWindow& modal)
 {
     AreMinimized = IsBlockedMinimized = true;
-    if (QWindow* const blocked = modal.transientParent())
+    for (QWindow* blocked = modal.transientParent(); blocked; blocked = blocked->transientParent())
         blocked->setWindowStates(blocked->windowStates() | Qt::WindowMinimized);
 }
 
@@ -28,10 +28,10 @@ void MinimizeBlocked(const QWindow& modal)
 // minimised, but paints it no more.
 void BlockedHasFocus(QWidget& modal)
 {
-    constexpr int Painted = 500; // milliseconds
+    constexpr int Shrunk = 600, Painted = 900; // milliseconds: GNOME paints it while it shrinks
     if (AreMinimized)
         return TSuiteApplication::BringToFront(modal);
-    modal.update();
+    QTimer::singleShot(Shrunk, &modal, [&modal] { modal.update(); });
     QTimer::singleShot(Painted, &modal, [&modal] {
         const QWindow* const window = modal.isVisible() ? modal.windowHandle() : nullptr;
         const QWindow* const focused = QGuiApplication::focusWindow();
@@ -44,6 +44,16 @@ void BlockedHasFocus(QWidget& modal)
     });
 }
 
+// GNOME may bring it back beneath the window that it blocks. A new window has it put all in order.
+void PutOnTop(QWidget& modal)
+{
+    auto* const unseen = new QWidget(&modal, Qt::ToolTip);
+    unseen->setAttribute(Qt::WA_TranslucentBackground);
+    unseen->setGeometry({ modal.mapToGlobal(QPoint()), QSize(1, 1) });
+    unseen->show();
+    QTimer::singleShot(100, unseen, &QObject::deleteLater);
+}
+
 void FollowFocus(QWindow* focused)
 {
     QWidget* const widget = QApplication::activeModalWidget();
@@ -53,7 +63,8 @@ void FollowFocus(QWindow* focused)
     const bool isFollowed = modal->property(IsFollowed).isValid();
     if (focused->isAncestorOf(modal))
         return isFollowed ? BlockedHasFocus(*widget) : void();
-    AreMinimized = false;
+    if (std::exchange(AreMinimized, false) && focused == modal)
+        PutOnTop(*widget);
     if (focused == modal && modal->property(WasMaximized).toBool()) {
         modal->setProperty(WasMaximized, false);
         modal->setWindowStates(Qt::WindowMaximized);

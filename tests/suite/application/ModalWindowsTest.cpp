@@ -10,16 +10,17 @@ TEST(ModalWindows, AreMinimizedAndComeBackWithAllThatTheyBlock)
     KeepModalWindowsInSight(*qApp);
     QList<QWindow*> focused;
     QWidget window;
-    QDialog dialog(&window);
-    QColorDialog color(&dialog);
+    QDialog options(&window); // not modal
+    QColorDialog color(&options);
+    color.setModal(true);
     window.show();
-    for (QDialog* each : { &dialog, static_cast<QDialog*>(&color) }) {
-        each->open();
+    for (QDialog* each : { &options, static_cast<QDialog*>(&color) }) {
+        each->show();
         each->activateWindow();
         ASSERT_TRUE(WaitFor([&] { return each->isActiveWindow(); }, 2000));
     }
     color.windowHandle()->setWindowStates(Qt::WindowMinimized);
-    EXPECT_EQ(dialog.windowHandle()->windowStates(), Qt::WindowMinimized);
+    EXPECT_EQ(options.windowHandle()->windowStates(), Qt::WindowMinimized);
     EXPECT_EQ(window.windowHandle()->windowStates(), Qt::WindowMinimized);
 
     QObject::connect(qApp, &QGuiApplication::focusWindowChanged, &window, [&](QWindow* now) { focused += now; });
