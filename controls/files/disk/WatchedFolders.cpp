@@ -22,7 +22,6 @@ namespace {
 constexpr uint32_t GoneEvents = IN_DELETE_SELF | IN_MOVE_SELF | IN_UNMOUNT;
 constexpr uint32_t Events = IN_CREATE | IN_DELETE | IN_MOVE | IN_CLOSE_WRITE | IN_ATTRIB | GoneEvents;
 constexpr qsizetype ManyNames = 20000; // that nobody has asked for yet
-constexpr int ManyEvents = 30000; // in a second. To rename a photo takes two
 
 QString PathIn(const QString& folder, const QByteArray& name)
 {
@@ -185,7 +184,7 @@ private:
             NoteIn(watch, {});
     }
 
-    bool IsFlooded(int watch) { return ++fEvents[watch] > ManyEvents || fFlooded.contains(watch); }
+    bool IsFlooded(int watch) { return ++fEvents[watch] > TWatchedFolders::ManyEvents() || fFlooded.contains(watch); }
 
     void MeasurePace()
     {
@@ -195,7 +194,7 @@ private:
         fFlooded.clear();
         if (!fPace.hasExpired(2 * Second))
             for (auto events = fEvents.cbegin(); events != fEvents.cend(); ++events)
-                if (*events > ManyEvents)
+                if (*events > TWatchedFolders::ManyEvents())
                     fFlooded += events.key();
         fEvents.clear();
         fPace.start();
@@ -324,6 +323,12 @@ private:
     std::function<void(const TFileMoves&)> fOnMoves;
     QPointer<QSocketNotifier> fNotifier;
 };
+
+int& TWatchedFolders::ManyEvents()
+{
+    static int many = 30000;
+    return many;
+}
 
 bool TWatchedFolders::Add(const QString& folder)
 {

@@ -49,6 +49,8 @@ public:
     // and mustn't ask for more.
     static void ListenToMoves(std::function<void(const TFileMoves&)> onMoves);
     static void HearMoves(); // up to now
+    // In a second; to rename a photo takes two. Of a folder with more, only that something changes there is told.
+    static int& ManyEvents();
 
 private:
     friend class TWatchQueue;

@@ -3,6 +3,7 @@
 
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Follow.h"
+#include "tests/support/Setting.h"
 
 #include <deque>
 #include <fcntl.h>
@@ -149,6 +150,7 @@ TEST(WatchedFolders, WhoNoLongerListensIsNotCalled)
 
 TEST(WatchedFolders, WhatChangesTooFastIsToldTogetherUntilItCalmsDown)
 {
+    const auto few = WithSetting(TWatchedFolders::ManyEvents(), 300);
     const TTestFolder folder;
     const QByteArray a = QFile::encodeName(folder.Write("a")), b = QFile::encodeName(folder.Write("b"));
     const TTestFolder calm;
@@ -157,7 +159,7 @@ TEST(WatchedFolders, WhatChangesTooFastIsToldTogetherUntilItCalmsDown)
     watches.Add(calm.Path());
     const auto names = [&] { return watches.Take().Names.value(folder.Path()); };
     const auto isToldTogether = [&] {
-        for (int i = 0; i < 3000; ++i) // of four events each; from 16384 on, the system itself gives up
+        for (int i = 0; i < 30; ++i) // of four events each
             EXPECT_EQ(renameat2(AT_FDCWD, a, AT_FDCWD, b, RENAME_EXCHANGE), 0);
         return names().contains(QByteArray());
     };
