@@ -286,6 +286,7 @@ void TWorkLine::Ask(QMessageBox& box)
         connect(&box, &QDialog::finished, this, end);
         connect(&box, &QObject::destroyed, this, end);
     }
+    fIsSeen = false;
     const QStringList details = box.informativeText().split('\n', Qt::SkipEmptyParts);
     fSentence->SetText(box.windowTitle() + ": " + box.text());
     fDetails->SetText(details.join("   "));
@@ -313,6 +314,9 @@ void TWorkLine::MakeQuestion()
         buttons->addWidget(check);
     }
     QList<QAbstractButton*> originals = fBox->buttons();
+    if (!fBox->detailedText().isEmpty()) // the box itself has a button for it, which shows nothing here
+        originals.removeIf(
+            [this](QAbstractButton* button) { return fBox->buttonRole(button) == QMessageBox::ActionRole; });
     std::ranges::stable_partition(
         originals, [this](QAbstractButton* button) { return fBox->buttonRole(button) != QMessageBox::RejectRole; });
     if (fBox->icon() != QMessageBox::Question) {
@@ -343,8 +347,8 @@ void TWorkLine::MakeQuestion()
 
 void TWorkLine::LetAnswer()
 {
-    const bool isSeen = isVisible() && window()->windowHandle()->isExposed(); // not while the window is minimised
-    if (fQuestion && isSeen)
+    fIsSeen |= isVisible() && window()->windowHandle()->isExposed(); // not while the window is minimised
+    if (fQuestion && fIsSeen)
         fControls->setEnabled(true);
     if (hasFocus())
         TakeKeys();
@@ -367,7 +371,7 @@ void TWorkLine::EndQuestion()
 
 QMessageBox* TWorkLine::UnseenNews() const
 {
-    return fQuestion && !fProgress && !fControls->isEnabled() ? fBox.data() : nullptr;
+    return fQuestion && !fProgress && !fIsSeen ? fBox.data() : nullptr;
 }
 
 void TellUnseenNews()

@@ -38,6 +38,7 @@ private:
 
     QWidget* const fProgress;
     bool fIsProgressShown = false;
+    bool fIsSeen = false; // what it shows now
     QPointer<QMessageBox> fBox;
     QWidget *fQuestion = nullptr, *fControls = nullptr;
     TStatusPanel *fSentence = nullptr, *fDetails = nullptr;

@@ -217,6 +217,17 @@ TEST_F(WorkBar, LaterFailuresJoinWhatStandsThere)
     EXPECT_TRUE(WaitFor([this] { return Lines(Window).isEmpty(); }));
     ShowWarning(&Window, "Rating", "It failed.", "/d");
     EXPECT_TRUE(WaitFor([this] { return Lines(Window) == QStringList("It failed./d"); }));
+    ASSERT_TRUE(CanClick(Window, "OK"));
+    ButtonIn<QPushButton>(Window, "OK")->click();
+}
+
+TEST_F(WorkBar, ALongListHasOneButtonForItsDetails)
+{
+    ShowFailures(&Window, "Copying", "It failed.", QString("/a /b /c /d /e /f /g /h /i /j /k /l").split(' '));
+    ASSERT_TRUE(CanClick(Window, "OK"));
+    EXPECT_TRUE(ButtonIn<QPushButton>(Window, "Details"));
+    EXPECT_FALSE(ButtonIn<QPushButton>(Window, "Show Details..."));
+    ButtonIn<QPushButton>(Window, "OK")->click();
 }
 
 TEST_F(WorkBar, WhatNobodyHasSeenYetIsToldBeforeTheWindowCloses)
@@ -240,7 +251,9 @@ TEST_F(WorkBar, WhatNobodyHasSeenYetIsToldBeforeTheWindowCloses)
     ASSERT_TRUE(CanClick(Window, "OK"));
     close();
     EXPECT_EQ(told.size(), 1);
-    ButtonIn<QPushButton>(Window, "OK")->click();
+    ShowWarning(&Window, "Copying", "That too.", "/later"); // joins what has been seen
+    close();
+    EXPECT_EQ(told.size(), 2);
 }
 
 } // namespace
