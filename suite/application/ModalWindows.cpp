@@ -28,7 +28,7 @@ void MinimizeBlocked(const QWindow& modal)
 // minimised, but paints it no more.
 void BlockedHasFocus(QWidget& modal)
 {
-    constexpr int Shrunk = 600, Painted = 900; // milliseconds: GNOME paints it while it shrinks
+    constexpr int Shrunk = 600, Painted = 1100; // milliseconds: GNOME paints it while it shrinks
     if (AreMinimized)
         return TSuiteApplication::BringToFront(modal);
     QTimer::singleShot(Shrunk, &modal, [&modal] { modal.update(); });
