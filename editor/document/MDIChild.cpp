@@ -382,15 +382,13 @@ void TMDIChild::EditAtOnce(const QString& caption, const std::function<void()>& 
 void TMDIChild::SavedAs(const QString& path, bool withLayers, bool isCopied)
 {
     TSavedWork::TPicture& picture = fWork.Picture();
-    const bool isElsewhere =
-        path != picture.Source.Path() && (!FileAsShown().isEmpty() || (!HasUnsavedWork() && path != FileName()));
     fWork.SaveAs(path, isCopied);
     IO().Params().AsSaved.reset();
     if (const TIEPictureChange& change = fView->BackgroundBitmap().Change; !change.IsNone())
         if (const TImageRecord record(path); record.IsRead())
             IENoteSaved(IO().Params(), record.Params(), change);
     picture.Room = {};
-    if (!isCopied && !isElsewhere) {
+    if (!isCopied) {
         picture.Room = { path, fPages ? *PageStrip()->MIO().Params(0) : IO().Params(), bool(fPages),
             picture.FirstRoom };
         picture.Room.Layers = withLayers;

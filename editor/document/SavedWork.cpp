@@ -36,7 +36,7 @@ QString TSavedWork::FindSource()
 void TSavedWork::Follow(const TFileMoves& moves)
 {
     for (const TMoment& moment : fMoments)
-        for (TPictureFile* file : { &moment.Picture->File, &moment.Picture->Source })
+        for (TPictureFile* file : { &moment.Picture->File, &moment.Picture->Whole, &moment.Picture->Source })
             file->Follow(moves);
 }
 
@@ -94,18 +94,24 @@ void TSavedWork::ForgetEdits()
 
 // ---- Saved
 
-void TSavedWork::CountAsSaved(bool isWhole)
+void TSavedWork::CountAsIn(const TPictureFile& file)
 {
     for (TMoment& moment : fMoments)
         moment.IsInFile &= moment.Picture != Now().Picture;
-    Now().IsInFile = isWhole;
+    Picture().Whole = file;
+    Now().IsInFile = true;
+}
+
+void TSavedWork::CountAsSaved(bool isWhole)
+{
+    if (isWhole)
+        CountAsIn(Picture().File);
 }
 
 void TSavedWork::CountAsRead(bool isWhole)
 {
-    ChangeAll();
-    Picture().Source = Picture().File;
-    Now().IsInFile = true;
+    CheckFile(Picture().File.Path());
+    CountAsIn(Picture().Source = Picture().File);
     Now().IsInSource = isWhole;
 }
 
@@ -118,6 +124,8 @@ void TSavedWork::CountAsInPage()
 void TSavedWork::SaveAs(const QString& path, bool isCopied)
 {
     TPicture& picture = Picture();
+    if (!IsSaved() && !FindSource().isEmpty()) // undo has led back to it
+        CountAsIn(picture.Source);
     picture.File = TPictureFile(path);
     if (isCopied)
         picture.Source = picture.File;
@@ -129,6 +137,6 @@ void TSavedWork::SaveAs(const QString& path, bool isCopied)
 void TSavedWork::CheckFile(const QString& path)
 {
     for (TMoment& moment : fMoments)
-        if (TPictureFile& file = moment.Picture->File; moment.IsInFile && file.Path() == path)
+        if (TPictureFile& file = moment.Picture->Whole; moment.IsInFile && file.Path() == path)
             moment.IsInFile = file.Find();
 }

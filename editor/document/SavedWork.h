@@ -17,9 +17,10 @@ public:
     {
         QString Name; // while it has no file
         TPictureFile File;
+        TPictureFile Whole; // that holds all of what counts as saved. Another one, where `File` has no room for it
         TPictureFile Source; // that holds all of it: it was read from there, or copied to it. None: it was replaced
         TFileRoom FirstRoom; // in the file that was opened
-        TFileRoom Room; // in the one that it was saved as, where no other file has all of it
+        TFileRoom Room; // in the one that it was saved as
         std::shared_ptr<const TIOParams> Record; // while another one is shown
     };
 
@@ -45,7 +46,7 @@ public:
 
     // ---- What is shown is stored now, and no other moment of this picture
     void SaveAs(const QString& path, bool isCopied);
-    void CountAsSaved(bool isWhole); // in its file
+    void CountAsSaved(bool isWhole); // in its file. Where it isn't, another one may still hold all of it
     void CountAsRead(bool isWhole); // from there
     void CountAsInPage();
     void CheckFile(const QString& path); // where another picture may have taken the place of one of these
@@ -56,6 +57,7 @@ private:
         std::shared_ptr<TPicture> Picture;
         bool IsInFile = false, IsInSource = false, IsInPage = false;
     };
+    void CountAsIn(const TPictureFile& file);
     TMoment& Now() { return fMoments[size_t(fNow)]; }
     const TMoment& Now() const { return fMoments[size_t(fNow)]; }
 

@@ -837,6 +837,14 @@ TEST_F(Closing, TheOnlyCopyOfAPictureAsksToBeSaved)
     SaveAs("b.png");
     pastedOver.Undo();
     EXPECT_TRUE(pastedOver.HasUnsavedWork());
+
+    TMDIChild& photo = Frame.OpenImageFile(Write("c.png", NoisyPicture(60, 50)));
+    SaveAs("small.gif");
+    EXPECT_FALSE(photo.HasUnsavedWork()); // its colors are in the first file
+    NewEdited();
+    SaveAs("c.png");
+    EXPECT_TRUE(photo.HasUnsavedWork());
+    EXPECT_TRUE(photo.LacksOfFile().join('|').contains("few colors"));
 }
 
 TEST_F(Closing, AsksNothingWhereUndoAndRedoLeadBackToWhatIsSaved)
