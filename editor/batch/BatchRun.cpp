@@ -483,8 +483,11 @@ private:
         TZidarUdIO transformed;
         if (!transformed.LoadFromFile(result.Path))
             Fail(transformed.Error());
+        if (result.Path == document.FileName())
+            document.SetFileName(result.Path); // undo leads back to it, too
         fFrame.Edit({}, [&](TZidarUdProc& proc) {
             proc.SaveUndo(tr("Lossless Transform") + QString::number(proc.UndoCount()), ieuImage, true, 0);
+            document.BecomeNew(result.Path);
             document.View().Deselect();
             document.IO().AssignParams(transformed);
             document.View().CurrentBitmap().SwitchTo(*transformed.IEBitmap());

@@ -683,4 +683,33 @@ TEST_F(Batch, ALosslessTurnKeepsUnsavedEdits)
     EXPECT_EQ(Load("b_LosslessTransform.jpg")->IEBitmap()->Width(), 16);
 }
 
+TEST_F(Batch, UndoOfALosslessTurnBringsBackTheRecordToo)
+{
+    constexpr int TurnedByTag = 6;
+    Messages.Answer = "Replace";
+    QStringList actions = { "Lossless" }; // which the dialog keeps
+    for (const bool keepsOriginal : { true, false }) {
+        TMDIChild& photo = Frame.OpenImageFile(Write("a.jpg", NoisyPicture(48, 16), [](TIOParams& params) {
+            params.EXIF_HasEXIFData = true;
+            params.SetOrientation(TurnedByTag);
+        }));
+        RunBatch(std::exchange(actions, {}), [=](QDialog& dialog) {
+            Choose(dialog, "Rotate by EXIF orientation");
+            if (auto& keeps = Control<QAbstractButton>(dialog, "KeepOriginalCheckBox");
+                keeps.isChecked() != keepsOriginal)
+                keeps.click();
+        });
+        EXPECT_EQ(photo.IO().Params().EXIF_Orientation, 1);
+        photo.Undo();
+        EXPECT_EQ(photo.IO().Params().EXIF_Orientation, TurnedByTag);
+        EXPECT_EQ(photo.FileName(), Folder.Path("a.jpg"));
+        EXPECT_EQ(photo.HasUnsavedWork(), !keepsOriginal);
+        EXPECT_TRUE(photo.FindFile());
+        photo.Redo();
+        EXPECT_EQ(photo.IO().Params().EXIF_Orientation, 1);
+        EXPECT_FALSE(photo.HasUnsavedWork());
+        photo.close();
+    }
+}
+
 } // namespace
