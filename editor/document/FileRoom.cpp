@@ -42,10 +42,8 @@ TFileRoom::TFileRoom(const QString& path, TIOParams& options, bool hasPages, con
     const TIEPixelFormat chosen = IEChosenFormat(options, IEFileTypeToSave(path));
     if (chosen == ie1g || chosen == ie8g || chosen == ie16g || chosen == ie8p)
         Limit(chosen == ie1g ? 1 : 8, chosen != ie8p);
-    if (fColors >= opened.fColors && fIsGray == opened.fIsGray) {
+    if (fColors >= opened.fColors && fIsGray == opened.fIsGray)
         fColors = INT_MAX;
-        fIsGray = false;
-    }
     if (fAlpha == ieahOnOff && opened.fAlpha == ieahOnOff)
         fAlpha = ieahFull;
 }

@@ -15,7 +15,8 @@ public:
     TFileRoom() = default;
     TFileRoom(int fileType, const TIOParams& record); // of the file, for which less may have been chosen
     // Of one that was just written with these options. Whoever works on a GIF file knows its colors and edges, and
-    // isn't asked about them after each save: what the file that was opened had no room for either doesn't count.
+    // isn't asked about them after each save: what the file that was opened had no room for either doesn't count, but
+    // for colors that a gray picture has got since.
     TFileRoom(const QString& path, TIOParams& options, bool hasPages, const TFileRoom& opened);
 
     // In sentences, which name the format that keeps it: `betterFormat`, but for layers.

@@ -477,6 +477,13 @@ TEST_F(Saving, ColorsThatNoFileHasAreNotLostWithAFileOfFewerColors)
     choose("photo.png", ie8p);
     EXPECT_TRUE(Document().HasUnsavedWork()); // it was replaced
 
+    Frame.OpenImageFile(Write("scan.tif", NoisyPicture(60, 50, ie8g)));
+    for (const bool isColored : { false, true }) {
+        Run(isColored ? "Sepia1" : "Negative1");
+        choose("scan.tif", ie8g);
+        EXPECT_EQ(Document().HasUnsavedWork(), isColored);
+    }
+
     TIEBitmap cutOut = NoisyPicture(60, 50);
     cutOut.AlphaFillRect(0, 0, 9, 9, 0);
     Frame.OpenImageFile(Write("cut-out.png", std::move(cutOut)));
