@@ -140,6 +140,8 @@ void TBigPicture::closeEvent(QCloseEvent* event)
     TFullViewList* const list = std::exchange(fList, nullptr);
     if (!list)
         return;
+    if (!fPicture->IsEmpty())
+        list->HasShown(fPicture->File());
     fPicture->EndQuickZoom();
     fPicture->ShowNothing();
     fMultipage.CloseMultipageView();

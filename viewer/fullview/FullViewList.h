@@ -1,6 +1,8 @@
 // The list that the full view was opened from, as far as it needs to know it: it walks the list's selection.
 #pragma once
 
+#include "platform/FileId.h"
+
 #include <QString>
 
 #include <functional>
@@ -31,6 +33,7 @@ public:
     std::function<void()> OnChange; // the selected item may have another path
     // After each step, when the new picture stands.
     virtual void Stepped() { }
+    virtual void HasShown(const TFile& /*file*/) { } // last, whatever has its name by now
     // The full view is closing. `index` is the item to select, to focus and to scroll to the middle; -1: the selection
     // stays.
     virtual void Returned(int index) = 0;

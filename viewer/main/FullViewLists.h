@@ -24,6 +24,7 @@ public:
     int Next(int direction) const override { return fList.Next(direction); }
     void Select(int index) override { fList.SelectRow(index); }
     void Opened() override { fList.Files()->KeepOrder(true); }
+    void HasShown(const TFile& file) override { fList.Files()->HasShown(file); }
     void Returned(int index) override
     {
         const QString path = fList.PathAt(index);

@@ -287,6 +287,17 @@ void TFileListModel::Found(TFileEntries&& added)
     PlaceRows(std::move(rows));
 }
 
+void TFileListModel::HasShown(const TFile& file)
+{
+    const int row = RowOf(file.Path);
+    if (row < 0 || fContent.IsUpToDate(file))
+        return;
+    TFileEntry entry = Entry(row);
+    entry.Id = file.Id;
+    entry.IsReplaced = true;
+    Change(row, std::move(entry), fcDimensions);
+}
+
 void TFileListModel::Clear()
 {
     beginResetModel();

@@ -48,6 +48,7 @@ public:
     void LookSoon() { fContent.LookSoon(); } // another file has a name that is listed
     // Whoever shows a file asks first, or waits for EnumFinished: what is seen is what commands take.
     bool IsUpToDate(int row) { return fContent.IsUpToDate(Entry(row).File()); }
+    void HasShown(const TFile& file); // another one that has its name by now isn't taken for it
     // Of all files that lie directly in the folder; -1 when these aren't read.
     qint64 FilesSize() const { return fContent.FilesSize(); }
     int ObjectCount() const

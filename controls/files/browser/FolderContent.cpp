@@ -195,8 +195,10 @@ void TFolderContent::CatchUp()
     constexpr int Patience = 300, PatienceWithOthers = 150; // milliseconds; these may go on for ever
     const QDeadlineTimer end(Patience), endOfRepeating(PatienceWithOthers);
     fWatch.TellNow();
+    fCommandLooks = true;
     if (!fRead.isValid() || fRead.hasExpired(OutdatedAfter))
         LookForOthers();
+    fCommandLooks = false;
     do {
         fWatch.TellNow();
         if (fIsAstray)
@@ -222,6 +224,7 @@ void TFolderContent::Reread(const QByteArrayList& names)
     request.Names = names;
     request.OpensAll = std::exchange(fIsDoubtful, false);
     request.Known = fListing.Known(names);
+    request.OnlySeen = fCommandLooks;
     fReader.Start(request);
 }
 

@@ -70,6 +70,7 @@ private:
     bool fIsDoubtful = false; // other files have the names that are listed
     QString fDoubted; // one of these
     QElapsedTimer fRead; // since then
+    bool fCommandLooks = false; // at what nobody has seen
     qint64 fFilesSize = 0;
     int fObjectCount = 0;
     qint64 fMoves = 0; // that were done before the folder was asked for

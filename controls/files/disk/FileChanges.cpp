@@ -23,8 +23,9 @@ bool LieTogether(const TFileEntry& was, const TFileEntry& now)
 class TComparison
 {
 public:
-    explicit TComparison(const TFileEntries& before)
+    TComparison(const TFileEntries& before, bool onlySeen)
         : fBefore(before)
+        , fOnlySeen(onlySeen)
         , fMet(before.size(), false)
     {
         fByName.Reserve(before.size());
@@ -101,7 +102,7 @@ private:
     int SavedAnew(const TFileEntry& file) const
     {
         const int namesake = Namesake(file);
-        if (namesake < 0 || (!file.IsFolder && fByIdentity.contains(IEHashOfFile(file.Id))))
+        if (namesake < 0 || (!file.IsFolder && (fOnlySeen || fByIdentity.contains(IEHashOfFile(file.Id)))))
             return -1;
         const TFileEntry& was = *fBefore[size_t(namesake)];
         const bool isSame = !file.IsFolder || was.Id.Created == file.Id.Created;
@@ -110,6 +111,7 @@ private:
     }
 
     const TFileEntries& fBefore;
+    const bool fOnlySeen;
     std::vector<bool> fMet;
     TFileIndex fByName, fNewcomers;
     QHash<size_t, int> fByIdentity;
@@ -124,7 +126,7 @@ bool IsBackupName(QStringView name, QStringView original)
     return name.startsWith(original) && !ending.isEmpty() && !ending[0].isLetterOrNumber() && !ending[0].isSpace();
 }
 
-TFileChanges CompareFiles(const TFileEntries& before, const TFileEntries& now)
+TFileChanges CompareFiles(const TFileEntries& before, const TFileEntries& now, bool onlySeen)
 {
-    return TComparison(before).Run(now);
+    return TComparison(before, onlySeen).Run(now);
 }

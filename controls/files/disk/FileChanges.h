@@ -21,5 +21,5 @@ bool IsBackupName(QStringView name, QStringView original);
 
 // The one rule for "renamed, saved anew, or another file?": an entry goes with its file, whatever that is called by
 // now. Where the file is no more, a new one under its name is the same picture, which a program has saved anew; but not
-// one that came from elsewhere (TFileEntry::IsReplaced).
-TFileChanges CompareFiles(const TFileEntries& before, const TFileEntries& now);
+// one that came from elsewhere (TFileEntry::IsReplaced), nor any where the picture has to be the one that was seen.
+TFileChanges CompareFiles(const TFileEntries& before, const TFileEntries& now, bool onlySeen = false);

@@ -177,7 +177,7 @@ private:
     {
         TFolderBatch batch { {}, {}, state, fFilesSize, fObjectCount };
         if (fRequest.Known) {
-            batch.Changes = CompareFiles(*fRequest.Known, std::exchange(fEntries, {}));
+            batch.Changes = CompareFiles(*fRequest.Known, std::exchange(fEntries, {}), fRequest.OnlySeen);
             return batch;
         }
         std::sort(fEntries.begin(), fEntries.end(), fRequest.Order);

@@ -24,12 +24,14 @@ struct TestList : TFullViewList
     bool IsUpToDate(int /*index*/) override { return !IsOutdated; }
     int Selected() const override { return Selection; }
     void Select(int index) override { Selection = index; }
+    void HasShown(const TFile& file) override { Last = file; }
     void Returned(int index) override { ReturnedTo.push_back(index); }
 
     std::vector<TItem> Items;
     int Selection = 0;
     bool IsOutdated = false;
     std::vector<int> ReturnedTo;
+    TFile Last;
 };
 
 class BigPicture : public ::testing::Test
@@ -160,6 +162,16 @@ TEST_F(BigPicture, CommandsTakeThePictureThatIsSeen)
     fList.OnChange();
     EXPECT_EQ(Shown(), 102);
     EXPECT_TRUE(fWindow.SelectedFiles().value(0).IsThere());
+}
+
+TEST_F(BigPicture, TellsTheListWhichPictureWasSeenLast)
+{
+    const QString first = AddPicture("a.jpg", 101, 50), second = AddPicture("b.jpg", 102, 50);
+    Open(0);
+    const TFileId seen = IEIdOfFile(first);
+    ASSERT_TRUE(QFile::remove(first) && QFile::rename(second, first));
+    fWindow.close();
+    EXPECT_TRUE(fList.Last.Path == first && IEIsSameFile(fList.Last.Id, seen));
 }
 
 TEST_F(BigPicture, APictureCanBeRatedWhileItIsStillRead)

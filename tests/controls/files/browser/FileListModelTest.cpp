@@ -435,6 +435,24 @@ TEST(FileListModel, SaysWhenTheFolderIsGoneAndSeesItComeBack)
     EXPECT_EQ(files.State(), fsMissing);
 }
 
+// Nobody tells of what another computer does on a network drive: a command finds it when it looks.
+TEST(FileChanges, AFileThatNobodyHasSeenIsNotTheOneThatWasChosen)
+{
+    const auto entry = [](const char* name, quint64 number) {
+        TFileEntry file;
+        file.Folder = "/nas";
+        file.Name = name;
+        file.Id = { .Volume = 1, .Number = number };
+        return std::make_shared<const TFileEntry>(file);
+    };
+    const TFileEntries before = { entry("a", 1), entry("b", 2) }, now = { entry("a", 3), entry("c", 2) };
+    const TFileChanges shown = CompareFiles(before, now), forCommand = CompareFiles(before, now, true);
+    EXPECT_EQ(shown.Changed.size(), 2u);
+    ASSERT_TRUE(forCommand.Changed.size() == 1 && forCommand.Gone.size() == 1 && forCommand.Added.size() == 1);
+    EXPECT_EQ(forCommand.Changed[0].Now->Name, "c");
+    EXPECT_EQ(forCommand.Added[0]->Id.Number, 3u);
+}
+
 TEST(FileListModel, ACommandNeverMeetsAFolderThatHasTakenThePlace)
 {
     TTestFolder folder;
