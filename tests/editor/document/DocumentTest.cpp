@@ -65,7 +65,7 @@ TEST_F(Opening, GoesOnAfterBadFilesAndTellsOnce)
     Frame.OpenFiles({ Folder.Write("bad.png"), odd, Folder.Path("missing.jpg"), Folder.WritePicture("last.jpg") });
     ASSERT_EQ(Frame.MDIChildren().size(), 2);
     EXPECT_EQ(Frame.MDIChildren()[0]->windowTitle(), odd + " - (40 x 30) @ 100 %");
-    ASSERT_EQ(Messages.Texts.size(), 1);
+    ASSERT_TRUE(WaitFor([this] { return Messages.Texts.size() == 1; })); // in the bar, if it took long
     EXPECT_TRUE(Messages.Texts[0].contains("bad.png") && Messages.Texts[0].contains("missing.jpg"));
     EXPECT_FALSE(Document().HasUnsavedWork() || Document().Proc().CanUndo());
     EXPECT_TRUE(Form.menuBar()->isEnabled());
@@ -82,7 +82,7 @@ TEST_F(Opening, SaysThatAPhotoIsCutOff)
     Write("a.jpg", NoisyPicture(200, 100));
     Frame.OpenFiles({ Folder.Write("a.jpg", Folder.Read("a.jpg").chopped(3000)) });
     EXPECT_TRUE(Frame.HasDocument());
-    EXPECT_TRUE(Messages.Texts.value(0).contains("Only a part"));
+    EXPECT_TRUE(WaitFor([this] { return Messages.Texts.value(0).contains("Only a part"); }));
 }
 
 TEST_F(Opening, CancelSkipsOnlyTheRestOfThisList)

@@ -171,7 +171,7 @@ TEST_F(Pages, WhatIsLeftOfACutFileIsShownAndSaved)
     Open("a.tif", 3);
     ASSERT_TRUE(IEReplaceFile(Folder.Path("cut.tif"), Folder.Read("a.tif").chopped(60)));
     Frame.OpenFiles({ Folder.Path("cut.tif") });
-    EXPECT_TRUE(Messages.Texts.value(0).contains("damaged")) << qPrintable(Messages.Texts.join('|'));
+    EXPECT_TRUE(WaitFor([this] { return Messages.Texts.value(0).contains("damaged"); }));
     Strip().SetSelectedImage(2);
     for (int time = 0; time < 2; ++time)
         Click("NextFrameButton");
