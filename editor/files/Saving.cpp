@@ -41,17 +41,28 @@ int FilterOf(int fileType)
     return IEFormatOf(fileType).PlaceToSave;
 }
 
-// Those of the document's own file that are edited, or are to be stored otherwise; in place of another one all.
-TReplacingPages ReplacingPages(const TMDIChild& document, bool isOwnFile)
+// Those of the document's own file that are edited, or are to be stored otherwise; of another file all, one by one.
+TReplacingPages ReplacingPages(const TMDIChild& document, const QString& path)
 {
     const TIEMultiBitmap& frames = *document.PageStrip()->MIO().IEMBitmap();
-    TReplacingPages pages = EditedPages(frames);
+    TReplacingPages pages;
+    if (path != document.FileName()) {
+        for (int i = 0, count = std::max(frames.Count(), FramesIn(path)); i < count; ++i)
+            if (i >= frames.Count())
+                pages.emplace(i, TColorDepth());
+            else if (const TIEMultiBitmap::TFrame& frame = frames.Peek(i); frame.Source)
+                pages.emplace(i, *frame.Params);
+            else
+                pages.emplace(i, *frame.Bitmap);
+        return pages;
+    }
+    pages = EditedPages(frames);
     for (int i = 0; i < frames.Count(); ++i) {
         const TIEMultiBitmap::TFrame& frame = frames.Peek(i);
         const auto isAsked = [&] {
             return FormatOptionValues(ioTIFF, *frame.Params) != FormatOptionValues(ioTIFF, *frame.Source->ReadRecord());
         };
-        if (frame.Source && (!isOwnFile || isAsked()))
+        if (frame.Source && isAsked())
             pages.emplace(frame.Params->ImageIndex, *frame.Params);
     }
     return pages;
@@ -74,7 +85,7 @@ QStringList LossesBySaving(TMDIChild& document, const QString& path, const QStri
     TFileContents old, saved;
     const auto read = [&](TWorker&) {
         if (document.Pages() && !isCopy)
-            by.Pages = ReplacingPages(document, path == own);
+            by.Pages = ReplacingPages(document, path);
         old = ContentsOfFile(path, by);
         if (isCopy)
             saved = ContentsOfFile(own);

@@ -307,6 +307,26 @@ TEST_F(Pages, WhatOnlyAnEditedOneHoldsIsNamedBeforeItIsLost)
     EXPECT_GE(TIETIFFHandler(Folder.Path("a.tif")).FindTag(1, PlaceOnMap), 0);
 }
 
+TEST_F(Pages, WhateverPageOfAnotherFileHoldsMoreIsNamedBeforeItIsLost)
+{
+    constexpr int PlaceOnMap = 33922;
+    Open("new.tif", 2);
+    Click("DeletePageButton");
+    for (const int page : { 0, 2 }) {
+        TZidarUdMIO hub;
+        for (int i = 0; i < 3; ++i)
+            hub.IEMBitmap()->Add(NoisyPicture(20, 10));
+        ASSERT_TRUE(hub.SaveToFile(Folder.Path("map.tif")));
+        TIETIFFHandler file(Folder.Path("map.tif"));
+        ASSERT_TRUE(file.SetValueRAW(page, PlaceOnMap, ttDouble, 1, QByteArray(8, '1')));
+        ASSERT_TRUE(file.WriteFile(Folder.Path("map.tif")));
+        Messages.Texts.clear();
+        Messages.Answer = "Cancel";
+        SaveAs("map.tif");
+        EXPECT_TRUE(Messages.Texts.join('|').contains("place on the map")) << page;
+    }
+}
+
 TEST_F(Pages, AReplacedFileIsNamedByWhatItHoldsItself)
 {
     TZidarUdMIO hub;
