@@ -13,6 +13,7 @@
 namespace {
 
 wl_seat* Seat = nullptr;
+wl_keyboard* Keyboard = nullptr; // while there is one
 xdg_activation_v1* Activation = nullptr;
 uint32_t HasKeysSince = 0; // the number of that event
 QPointer<QWidget> Activated; // until the desktop was told
@@ -42,12 +43,24 @@ void AskForToken(wl_surface* focused)
     xdg_activation_token_v1_commit(token);
 }
 
+void Bind(wl_registry* registry, uint32_t number, std::string_view interface)
+{
+    const auto bind = [=](const wl_interface& wanted) { return wl_registry_bind(registry, number, &wanted, 1); };
+    if (interface == xdg_activation_v1_interface.name)
+        Activation = static_cast<xdg_activation_v1*>(bind(xdg_activation_v1_interface));
+    else if (interface == wl_seat_interface.name && !Seat)
+        Seat = Listen(static_cast<wl_seat*>(bind(wl_seat_interface)));
+}
+
 int Hear(const void*, void* sender, uint32_t, const wl_message* event, wl_argument* values)
 {
     const std::string_view name = event->name;
-    if (name == "global" && values[1].s == std::string_view(xdg_activation_v1_interface.name)) {
-        Activation = static_cast<xdg_activation_v1*>(
-            wl_registry_bind(static_cast<wl_registry*>(sender), values[0].u, &xdg_activation_v1_interface, 1));
+    if (name == "global") {
+        Bind(static_cast<wl_registry*>(sender), values[0].u, values[1].s);
+    } else if (name == "capabilities") { // a keyboard that was away tells nothing more, but a new one does
+        if (Keyboard)
+            wl_keyboard_destroy(Keyboard);
+        Keyboard = values[0].u & WL_SEAT_CAPABILITY_KEYBOARD ? Listen(wl_seat_get_keyboard(Seat)) : nullptr;
     } else if (name == "keymap") {
         close(values[1].h);
     } else if (name == "enter") {
@@ -67,19 +80,13 @@ int Hear(const void*, void* sender, uint32_t, const wl_message* event, wl_argume
 
 void FollowWaylandKeys()
 {
-    const auto ofQt = [](const char* name) {
-        return qApp->platformNativeInterface()->nativeResourceForIntegration(name);
-    };
-    if (!ofQt("wl_keyboard"))
-        return;
-    Seat = static_cast<wl_seat*>(ofQt("wl_seat"));
-    Listen(wl_seat_get_keyboard(Seat));
-    Listen(wl_display_get_registry(static_cast<wl_display*>(ofQt("wl_display"))));
+    void* const display = qApp->platformNativeInterface()->nativeResourceForIntegration("wl_display");
+    Listen(wl_display_get_registry(static_cast<wl_display*>(display)));
 }
 
 void Activate(QWidget& window)
 {
-    if (!Activation || QGuiApplication::applicationState() != Qt::ApplicationActive)
+    if (!Activation || !Keyboard || QGuiApplication::applicationState() != Qt::ApplicationActive)
         return window.activateWindow();
     Activated = &window;
     AskForToken(SurfaceOf(QGuiApplication::focusWindow())); // a menu that has closed has none: the keys are coming back
