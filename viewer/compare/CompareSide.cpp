@@ -85,7 +85,7 @@ QString TCompareSide::Show(const TPicture& picture)
 bool TCompareSide::IsOutdated()
 {
     (void)Find(); // else another file may have its name now
-    return !fFile.IsUntouched() && QFileInfo::exists(Path()); // else it is on its way to another place
+    return !fFile.IsUntouched() && QFileInfo(Path()).isReadable(); // else it may be on its way to another place
 }
 
 bool TCompareSide::Find()
