@@ -14,12 +14,12 @@ namespace {
 constexpr char IsFollowed[] = "isFollowed"; // it has had the keys
 constexpr char WasMaximized[] = "wasMaximized"; // until it was minimised
 
-bool AreMinimized = false; // both, since the modal one was used last
+bool IsLeft = false; // the modal one: minimised, or the one that it blocks got its keys
 bool IsBlockedMinimized = false; // perhaps still: some desktops bring only the modal one back
 
 void MinimizeBlocked(const QWindow& modal)
 {
-    AreMinimized = IsBlockedMinimized = true;
+    IsLeft = IsBlockedMinimized = true;
     for (QWindow* blocked = modal.transientParent(); blocked; blocked = blocked->transientParent())
         blocked->setWindowStates(blocked->windowStates() | Qt::WindowMinimized);
 }
@@ -29,13 +29,14 @@ void MinimizeBlocked(const QWindow& modal)
 void BlockedHasFocus(QWidget& modal)
 {
     constexpr int Shrunk = 600, Painted = 1100; // milliseconds: GNOME paints it while it shrinks
-    if (AreMinimized)
+    if (std::exchange(IsLeft, true))
         return TSuiteApplication::BringToFront(modal);
-    QTimer::singleShot(Shrunk, &modal, [&modal] { modal.update(); });
-    QTimer::singleShot(Painted, &modal, [&modal] {
+    auto* const stay = new QObject(&modal); // ends when the keys go elsewhere
+    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, stay, [stay] { delete stay; });
+    QTimer::singleShot(Shrunk, stay, [&modal] { modal.update(); });
+    QTimer::singleShot(Painted, stay, [&modal] {
         const QWindow* const window = modal.isVisible() ? modal.windowHandle() : nullptr;
-        const QWindow* const focused = QGuiApplication::focusWindow();
-        if (!window || !focused || !focused->isAncestorOf(window))
+        if (!window)
             return;
         if (window->isExposed())
             TSuiteApplication::BringToFront(modal);
@@ -63,13 +64,15 @@ void FollowFocus(QWindow* focused)
     const bool isFollowed = modal->property(IsFollowed).isValid();
     if (focused->isAncestorOf(modal))
         return isFollowed ? BlockedHasFocus(*widget) : void();
-    if (std::exchange(AreMinimized, false) && focused == modal)
+    if (focused != modal)
+        return;
+    if (std::exchange(IsLeft, false))
         PutOnTop(*widget);
-    if (focused == modal && modal->property(WasMaximized).toBool()) {
+    if (modal->property(WasMaximized).toBool()) {
         modal->setProperty(WasMaximized, false);
         modal->setWindowStates(Qt::WindowMaximized);
     }
-    if (isFollowed || focused != modal)
+    if (isFollowed)
         return;
     modal->setProperty(IsFollowed, true);
     QObject::connect(modal, &QWindow::windowStateChanged, modal, [modal](Qt::WindowState state) {

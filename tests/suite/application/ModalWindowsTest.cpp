@@ -27,4 +27,14 @@ TEST(ModalWindows, AreMinimizedAndComeBackWithAllThatTheyBlock)
     window.windowHandle()->requestActivate();
     WaitFor([&] { return focused.size() == 2; }, 2000);
     EXPECT_EQ(focused, QList({ window.windowHandle(), color.windowHandle() }));
+
+    // Its keys went to the main window, as when it's minimised by key; then somebody comes back to that one
+    QWidget other;
+    other.show();
+    for (const QWidget* each : { &window, &other }) {
+        each->windowHandle()->requestActivate();
+        ASSERT_TRUE(WaitFor([&] { return focused.last() == each->windowHandle(); }, 2000));
+    }
+    window.windowHandle()->requestActivate();
+    EXPECT_TRUE(WaitFor([&] { return focused.last() == color.windowHandle(); }, 500));
 }
