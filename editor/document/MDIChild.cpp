@@ -439,7 +439,7 @@ void TMDIChild::ForgetHistory()
     Proc().ClearAllUndo();
     Proc().ClearAllRedo();
     fWork.ForgetEdits();
-    Q_EMIT StateChanged();
+    NameChanged();
 }
 
 // The history of the page that is shown comes first.
