@@ -476,6 +476,7 @@ TEST(FileListModel, AFileThatIsOverwrittenInPlaceHasChanged)
     files.SetFolder(folder.Path());
     ASSERT_TRUE(files.FinishReading());
     const TFileEntry before = files.Entry(0);
+    QThread::msleep(20); // the kernel's times of files go in steps
     QFile file(path);
     const QDateTime time = QFileInfo(path).lastModified();
     ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.write("two") == 3 && file.flush()
