@@ -281,8 +281,7 @@ QString TConversion::ConvertFile(const QString& source, TConversionTarget& targe
 QString TConversion::ConvertFrames(TIEMultiBitmap& frames, TConversionTarget& target) const
 {
     if (target.Replaces())
-        RequireNoLoss(
-            ContentsOfFile(target.Path, { .Pages = EditedPages(frames) }).Colors.Losses(TColorDepth()), target.Path);
+        RequireNoLoss(ContentsOfFile(target.Path, { .Pages = EditedPages(frames) }).LossesOfPages, target.Path);
     TZidarUdMIO hub(frames);
     for (int index = 0; index < frames.Count(); ++index) {
         TIOParams& record = *hub.Params(index);

@@ -100,14 +100,20 @@ void LookAtPages(QFile& file, const TReplacingPicture& by, TFileContents& found)
             const TTIFFTag* const tag = tags.Find(code);
             return tag ? tag->Numbers(pages.Order()) : std::vector<uint64_t>();
         };
-        const TColorDepth now = by.Pages ? by.Pages->at(page) : TColorDepth();
+        TColorDepth colors;
         for (const uint64_t bits : numbers(BitsPerSample))
-            if (int(bits) > now.Bits)
-                found.Colors.Bits = std::max(found.Colors.Bits, int(bits));
-        found.Colors.HasInks |= !now.HasInks && std::ranges::count(numbers(Photometric), Inks) > 0;
+            colors.Bits = std::max(colors.Bits, int(bits));
+        colors.HasInks = std::ranges::count(numbers(Photometric), Inks) > 0;
+        if (by.Pages) {
+            found.LossesOfPages += colors.Losses(by.Pages->at(page));
+        } else {
+            found.Colors.Bits = std::max(found.Colors.Bits, colors.Bits);
+            found.Colors.HasInks |= colors.HasInks;
+        }
         hasPlace |= std::ranges::any_of(PlacesOnMap, [&](int tag) { return tags.Find(tag); });
         hasSelections |= std::ranges::count(numbers(ExtraSamples), OfUnknownUse) > 0;
     }
+    found.LossesOfPages.removeDuplicates();
     if (hasPlace)
         found.Others += QObject::tr("its place on the map");
     if (hasSelections)
@@ -208,7 +214,7 @@ QStringList TFileContents::Losses(const TFileContents& by) const
         losses += QObject::tr("Its %1 layers would become one picture.").arg(Layers);
     else if (Pages > 1 && by.Pages <= 1)
         losses += QObject::tr("Its %1 pages would become one picture.").arg(Pages);
-    return losses + Colors.Losses(by.Colors) + FurtherLosses(by);
+    return losses + Colors.Losses(by.Colors) + LossesOfPages + FurtherLosses(by);
 }
 
 QStringList TFileContents::FurtherLosses(const TFileContents& by) const

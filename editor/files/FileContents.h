@@ -46,6 +46,7 @@ struct TFileContents
 {
     int Layers = 0, Pages = 0; // or frames
     TColorDepth Colors;
+    QStringList LossesOfPages; // in sentences: of the colors of those whose place others take
     QStringList Drawings; // and texts, which would become pixels
     QStringList Others; // beside the picture
 

@@ -349,6 +349,32 @@ TEST_F(Pages, AReplacedFileIsNamedByWhatItHoldsItself)
     EXPECT_TRUE(Messages.Texts.value(0).contains("16 bits")) << qPrintable(Messages.Texts.join('|'));
 }
 
+TEST_F(Pages, EachIsComparedWithTheOneWhosePlaceItTakes)
+{
+    constexpr int BitsPerSample = 258;
+    for (const auto& [name, formats] :
+        { std::pair("new.tif", std::pair(ie24RGB, ie48RGB)), { "old.tif", { ie48RGB, ie24RGB } } }) {
+        TZidarUdMIO hub;
+        for (const TIEPixelFormat format : { formats.first, formats.second }) {
+            TIEBitmap page = NoisyPicture(20, 10);
+            page.SetPixelFormat(format);
+            hub.IEMBitmap()->Add(page);
+        }
+        ASSERT_TRUE(hub.SaveToFile(Folder.Path(name)));
+    }
+    TIETIFFHandler file(Folder.Path("old.tif"));
+    ASSERT_TRUE(file.SetValueRAW(1, BitsPerSample, ttShort, 3, QByteArray("\x20\0\x20\0\x20\0", 6)));
+    ASSERT_TRUE(file.WriteFile(Folder.Path("old.tif")));
+    Frame.OpenImageFile(Folder.Path("new.tif"));
+    Run("Negative1");
+    Click("NextFrameButton");
+    Messages.Answer = "Cancel";
+    SaveAs("old.tif");
+    for (const char* text :
+        { "Its 16 bits for each color would become 8.", "Its 32 bits for each color would become 16." })
+        EXPECT_TRUE(Messages.Texts.join('|').contains(text)) << qPrintable(Messages.Texts.join('|'));
+}
+
 TEST_F(Pages, AllGetTheCanvasOfTheSelectedOne)
 {
     Open("a.tif", 3);
