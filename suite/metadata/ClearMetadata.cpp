@@ -13,6 +13,7 @@
 #include "imaging/io/metadata/ExifEdit.h"
 #include "imaging/io/metadata/ExtendedXmp.h"
 #include "imaging/io/metadata/MakersTexts.h"
+#include "imaging/io/metadata/People.h"
 #include "imaging/io/metadata/TrueRecord.h"
 #include "imaging/io/metadata/Twins.h"
 #include "imaging/io/metadata/XmpBlock.h"
@@ -298,7 +299,7 @@ void ClearIn(TJpegFile& file, TMetadataPart part)
         file.RemoveSegments(IsExif);
     if (part == mpIPTC || part == mpEXIFAndIPTC)
         file.Edit(&TZidarUdIO::InjectJpegIPTC, clear);
-    if (part == mpThumbnail || part == mpGPS)
+    if (part == mpThumbnail || part == mpGPS || part == mpPeopleAndPlaces)
         file.Edit(&TZidarUdIO::InjectJpegEXIF, clear);
     if (part == mpThumbnail) {
         file.KeepResources(IsNoThumbnail);
@@ -342,6 +343,11 @@ void ClearMetadata(TIOParams& params, TMetadataPart part)
         params.SetXMP_Info(IEWithoutPlace(params.XMP_Info));
         EditTexts(params, QLatin1String("exif:GPS"), Nothing);
     }
+    if (part == mpPeopleAndPlaces) { // but for what they are called in EXIF and IPTC fields
+        IEForgetMakersPeople(params);
+        IEForgetMakersFaces(params, { params.Width, params.Height }, [](const QRectF&) { return true; });
+        params.SetXMP_Info(IEWithoutPeopleAndPlaces(params.XMP_Info));
+    }
     if (part == mpXMP) {
         params.SetXMP_Info({});
         params.JPEG_MarkerList->DeleteMarkers(IsXmp);
@@ -365,10 +371,10 @@ void ClearMetadataInFile(const QString& path, TMetadataPart part)
     file.Commit();
 }
 
-QByteArray WithoutPlace(const QByteArray& jpeg, const QString& path)
+QByteArray WithoutMetadata(const QByteArray& jpeg, TMetadataPart part, const QString& path)
 {
     TJpegFile file(path, jpeg);
-    ClearIn(file, mpGPS);
+    ClearIn(file, part);
     return file.Bytes();
 }
 

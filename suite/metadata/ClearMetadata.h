@@ -6,7 +6,8 @@
 class TIEBitmap;
 class TIOParams;
 
-enum TMetadataPart : uint8_t { mpEXIF, mpThumbnail, mpGPS, mpIPTC, mpXMP, mpEXIFAndIPTC, mpAll };
+// A batch lists them in this order, but for the last.
+enum TMetadataPart : uint8_t { mpEXIF, mpThumbnail, mpGPS, mpIPTC, mpXMP, mpEXIFAndIPTC, mpAll, mpPeopleAndPlaces };
 
 void ClearMetadata(TIOParams& params, TMetadataPart part);
 
@@ -14,6 +15,6 @@ void ClearMetadata(TIOParams& params, TMetadataPart part);
 QByteArray WithoutMetadata(const QByteArray& jpeg, bool keepsComments);
 
 // These throw with the reason, which names the path, and the file is as it was.
-[[nodiscard]] QByteArray WithoutPlace(const QByteArray& jpeg, const QString& path);
+[[nodiscard]] QByteArray WithoutMetadata(const QByteArray& jpeg, TMetadataPart part, const QString& path);
 void ClearMetadataInFile(const QString& path, TMetadataPart part);
 void ReplaceThumbnailInFile(const QString& path, const TIEBitmap& upright);

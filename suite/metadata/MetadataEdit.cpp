@@ -97,6 +97,9 @@ constexpr TIptcRule IptcRules[] = { { 5, 64 }, { 7, 64 }, { 10, 1, false, IsDigi
     { 70, 10 }, { 75, 1 }, { 80, 32, true }, { 85, 32, true }, { 90, 32 }, { 95, 32 }, { 100, 3 }, { 101, 64 },
     { 103, 32 }, { 110, 32 }, { 115, 32 }, { 116, 128 }, { 120, 2000 }, { 122, 32, true }, { 130, 2 } };
 
+// Places that the picture tells of, by code and name, a part of the city, the headline, and whom to ask.
+constexpr int FurtherDataSets[] = { 26, 27, 92, 105, 118 };
+
 const TIptcRule& RuleOf(const TField& field)
 {
     return *std::ranges::find(IptcRules, field.DataSet, &TIptcRule::DataSet);
@@ -172,9 +175,14 @@ bool PutExif(TIOParams& params, const TMetadataEdit& edit)
 // What XMP tells of a field that is to be cleared becomes a part of it: XMP follows.
 void TakeFromXMP(TIOParams& params, const TMetadataEdit& edit)
 {
+    const auto take = [&](int dataSet) {
+        WriteIPTCFields(*params.IPTC_Info, 2, dataSet, IETextsInIPTCOrXMP(params, dataSet));
+    };
     for (const TField& field : IptcFields())
         if (edit.contains(field.Label) && TextIn(edit, field.Label).isEmpty())
-            WriteIPTCFields(*params.IPTC_Info, 2, field.DataSet, IETextsInIPTCOrXMP(params, field.DataSet));
+            take(field.DataSet);
+    if (edit.contains(FurtherFields))
+        std::ranges::for_each(FurtherDataSets, take);
     if (edit.contains("User Comment") && TextIn(edit, "User Comment").isEmpty()) {
         params.EXIF_UserComment = IEUserComment(params);
         params.EXIF_UserCommentCode = UnicodeComment;
@@ -192,6 +200,11 @@ bool PutIptc(TIOParams& params, const TMetadataEdit& edit)
         WriteIPTCFields(*params.IPTC_Info, 2, field.DataSet, EntriesOf(field, text));
         changed = true;
     }
+    if (edit.contains(FurtherFields))
+        for (const int dataSet : FurtherDataSets) {
+            changed |= !ReadIPTCFields(*params.IPTC_Info, 2, dataSet).isEmpty();
+            ClearIPTCField(*params.IPTC_Info, 2, dataSet);
+        }
     return changed;
 }
 
@@ -213,15 +226,24 @@ QString FailureOf(const TZidarUdIO& io)
     return io.Error().isEmpty() ? QObject::tr("The file is damaged.") : io.Error();
 }
 
-// None where the file tells of none.
-std::unique_ptr<QBuffer> WithoutPosition(QFile& file, const QString& path)
+// The file without what no single field holds. None where it tells nothing of that.
+std::unique_ptr<QBuffer> Cleared(QFile& file, const QString& path, const TMetadataEdit& edit)
 {
+    if (!RemovesPosition(edit) && !edit.contains(FurtherFields))
+        return nullptr;
     const QByteArray old = file.readAll();
-    auto cleared = std::make_unique<QBuffer>();
-    cleared->setData(WithoutPlace(old, path));
-    cleared->open(QIODevice::ReadOnly);
+    QByteArray bytes = old;
+    if (RemovesPosition(edit))
+        bytes = WithoutMetadata(bytes, mpGPS, path);
+    if (edit.contains(FurtherFields))
+        bytes = WithoutMetadata(bytes, mpPeopleAndPlaces, path);
     file.seek(0);
-    return cleared->data() == old ? nullptr : std::move(cleared);
+    if (bytes == old)
+        return nullptr;
+    auto cleared = std::make_unique<QBuffer>();
+    cleared->setData(bytes);
+    cleared->open(QIODevice::ReadOnly);
+    return cleared;
 }
 
 // The file gets both or neither.
@@ -324,7 +346,7 @@ QString WriteMetadata(const TFile& file, const TMetadataEdit& edit)
     QFile input;
     if (!output.Open() || !output.ReadOld(input))
         return output.Error();
-    const std::unique_ptr<QBuffer> cleared = RemovesPosition(edit) ? WithoutPosition(input, file.Path) : nullptr;
+    const std::unique_ptr<QBuffer> cleared = Cleared(input, file.Path, edit);
     QIODevice& source = cleared ? static_cast<QIODevice&>(*cleared) : input;
     const TImageRecord record(source);
     if (const QString problem = ProblemOf(record); !problem.isEmpty())

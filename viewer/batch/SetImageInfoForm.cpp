@@ -124,7 +124,7 @@ void TSetImageInfoForm::PickupImageGeoInfoClick()
 bool TSetImageInfoForm::ConfirmWriting(TMetadataEdit& edit)
 {
     QStringList lines, cleared;
-    for (const QStringList& labels : { WritableExifLabels(), LabelsOf(IptcFields()) })
+    for (const QStringList& labels : { WritableExifLabels(), LabelsOf(IptcFields()), { FurtherFields } })
         for (const QString& label : labels) {
             const QString name =
                 label == "User Comment" ? tr("User Comment (with the color label)") : label.section(" (", 0, 0);
@@ -137,17 +137,14 @@ bool TSetImageInfoForm::ConfirmWriting(TMetadataEdit& edit)
         lines += tr("Replaced: %1 by \"%2\"").arg(tr("GPS position"), fExif->Position().sliced(1).join(' '));
     if (RemovesPosition(edit))
         cleared.prepend(tr("GPS position"));
-    if (!cleared.isEmpty())
-        lines += tr("Cleared only by \"Clear Them\": %1").arg(cleared.join(", "));
+    lines += tr("Cleared only by \"Clear Them\": %1").arg(cleared.join(", "));
     QMessageBox box(QMessageBox::Question, windowTitle(), {}, QMessageBox::Cancel, this);
     SetMessageTexts(box,
         tr("This changes what the pictures say in these fields. JPEG files selected: %1.")
             .arg(std::ranges::count_if(fPaths, HasJpegExtension)),
         lines);
-    const QString filled = cleared.isEmpty() ? tr("&Replace") : tr("&Only Filled-in Fields");
-    QPushButton* onlyFilled = box.addButton(filled, QMessageBox::AcceptRole);
-    const QPushButton* all =
-        cleared.isEmpty() ? onlyFilled : box.addButton(tr("C&lear Them"), QMessageBox::DestructiveRole);
+    QPushButton* onlyFilled = box.addButton(tr("&Only Filled-in Fields"), QMessageBox::AcceptRole);
+    const QPushButton* all = box.addButton(tr("C&lear Them"), QMessageBox::DestructiveRole);
     box.setDefaultButton(onlyFilled);
     WaitForAnswer(box);
     if (box.clickedButton() == onlyFilled)

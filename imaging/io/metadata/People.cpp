@@ -23,9 +23,13 @@ constexpr TXmpName Keywords[] = { { Xmp::Lightroom, "hierarchicalSubject" }, { X
     { MediaPro, "CatalogSets" }, { ExpressionMedia, "CatalogSets" }, { Acdsee, "keywords" }, { Acdsee, "categories" },
     { Pdf, "Keywords" } };
 
-constexpr TXmpName Others[] = { { Xmp::DublinCore, "subject" }, { Xmp::IptcExtension, "PersonInImage" },
+constexpr TXmpName Subject[] = { { Xmp::DublinCore, "subject" } };
+constexpr TXmpName Persons[] = { { Xmp::IptcExtension, "PersonInImage" },
     { Xmp::IptcExtension, "PersonInImageWDetails" }, { MediaPro, "People" }, { ExpressionMedia, "People" },
     { Xmp::AcdseeRegions, "Regions" } };
+constexpr TXmpName RegionsAndPlaces[] = { { Xmp::Regions, "Regions" }, { Xmp::MicrosoftRegions, "RegionInfo" },
+    { Xmp::IptcExtension, "ImageRegion" }, { Xmp::IptcExtension, "LocationCreated" },
+    { Xmp::IptcExtension, "LocationShown" }, { MediaPro, "Location" } };
 
 } // namespace
 
@@ -33,6 +37,15 @@ QString IELeafOf(const QString& keyword)
 {
     const QChar separator = keyword.contains(u'|') ? u'|' : u'/'; // "Music|AC/DC"
     return keyword.sliced(keyword.lastIndexOf(separator) + 1).trimmed();
+}
+
+QByteArray IEWithoutPeopleAndPlaces(const QByteArray& packet)
+{
+    TXmpPacket edited(packet);
+    for (const auto names : { std::span<const TXmpName>(Persons), std::span<const TXmpName>(RegionsAndPlaces) })
+        for (const TXmpName& name : names)
+            edited.Remove(name);
+    return edited.Result();
 }
 
 void TIEPeople::Note(const QString& name, bool isThere)
@@ -113,7 +126,9 @@ void TIEPeople::Forget(TIOParams& record) const
 {
     if (fGone.isEmpty() || fStillThere.contains(fGone))
         return;
-    const auto inXMP = [this](const QByteArray& packet) { return WithoutInLists(WithoutAsKeywords(packet), Others); };
+    const auto inXMP = [this](const QByteArray& packet) {
+        return WithoutInLists(WithoutInLists(WithoutAsKeywords(packet), Subject), Persons);
+    };
     const auto inResources = [this](const QByteArray& resources) { return WithoutInResources(resources); };
     record.SetXMP_Info(inXMP(record.XMP_Info));
     IEJpegEditFurtherXMP(*record.JPEG_MarkerList, record, inXMP);

@@ -15,6 +15,10 @@ struct TXmpNode;
 
 QString IELeafOf(const QString& keyword); // the last member of a tree: "People|Anna", "People/Anna"
 
+// Without what XMP alone tells of who is on the photo and where that was. Keywords, cities and countries are texts that
+// IPTC has too, and stay.
+QByteArray IEWithoutPeopleAndPlaces(const QByteArray& packet);
+
 class TIEPeople
 {
 public:

@@ -95,8 +95,8 @@ public:
     void MendRegions()
     {
         MendRegions({ Xmp::Regions, "Regions" }, [this](const TXmpNode& region) { return MoveByMiddle(region); });
-        MendRegions({ { "http://ns.microsoft.com/photo/1.2/", "MP" }, "RegionInfo" },
-            [this](const TXmpNode& region) { return MoveRectangle(region); });
+        MendRegions(
+            { Xmp::MicrosoftRegions, "RegionInfo" }, [this](const TXmpNode& region) { return MoveRectangle(region); });
         MendRegions(
             { Xmp::IptcExtension, "ImageRegion" }, [this](const TXmpNode& region) { return MoveByCorner(region); });
     }

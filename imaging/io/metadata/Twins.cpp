@@ -309,10 +309,10 @@ QByteArray FollowKeywords(const QByteArray& packet, const TTwin& twin, const QSt
     return edited.Result();
 }
 
-// Also that of what is seen, within lists.
+// Also that of what is seen, within lists, and what drones write beside EXIF's fields: "GpsLatitude".
 void RemovePlace(TXmpPacket& packet, const TXmpNode& node)
 {
-    if (node.Space == QLatin1String(Xmp::Exif.Uri) && node.Name.startsWith("GPS"))
+    if (node.Name.startsWith("GPS", Qt::CaseInsensitive))
         return packet.Remove(node);
     for (const TXmpNode& child : node.Children)
         RemovePlace(packet, child);
@@ -396,8 +396,6 @@ QByteArray IEFollowTwins(const QByteArray& packet, const TIOParams& params)
 
 QByteArray IEWithoutPlace(const QByteArray& packet)
 {
-    if (!packet.contains("GPS"))
-        return packet;
     TXmpPacket edited(packet);
     for (const TXmpNode* property : edited.Properties())
         RemovePlace(edited, *property);

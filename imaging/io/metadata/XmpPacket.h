@@ -32,6 +32,7 @@ inline constexpr TXmpSpace Tiff = { "http://ns.adobe.com/tiff/1.0/", "tiff" };
 inline constexpr TXmpSpace Exif = { "http://ns.adobe.com/exif/1.0/", "exif" };
 inline constexpr TXmpSpace Regions = { "http://www.metadataworkinggroup.com/schemas/regions/", "mwg-rs" };
 inline constexpr TXmpSpace AcdseeRegions = { "http://ns.acdsee.com/regions/", "acdsee-rs" };
+inline constexpr TXmpSpace MicrosoftRegions = { "http://ns.microsoft.com/photo/1.2/", "MP" };
 inline constexpr TXmpSpace MicrosoftPhoto = { "http://ns.microsoft.com/photo/1.0/", "MicrosoftPhoto" };
 inline constexpr TXmpSpace Lightroom = { "http://ns.adobe.com/lightroom/1.0/", "lr" };
 inline constexpr TXmpSpace DigiKam = { "http://www.digikam.org/ns/1.0/", "digiKam" };

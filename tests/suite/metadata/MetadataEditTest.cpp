@@ -85,6 +85,40 @@ TEST(MetadataEdit, WhatOnlyXmpTellsIsClearedToo)
     EXPECT_EQ(Cell(path, "Artist"), "me");
 }
 
+TEST(MetadataEdit, PeopleAndPlacesThatNoFieldShowsAreClearedWithAllElse)
+{
+    const TTestFolder folder;
+    const QString path = folder.WritePicture("a.jpg");
+    TZidarUdIO io;
+    ASSERT_TRUE(io.LoadFromFile(path));
+    io.Params().SetXMP_Info(R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF
+        xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"><rdf:Description rdf:about="" dji:GpsLatitude="48.137"
+        xmlns:dji="http://www.dji.com/drone-dji/1.0/" xmlns:core="http://iptc.org/std/Iptc4xmpCore/1.0/xmlns/"
+        core:Location="Rose Street" xmlns:ext="http://iptc.org/std/Iptc4xmpExt/2008-02-29/" ext:Event="Party">
+        <ext:PersonInImage><rdf:Bag><rdf:li>Anna</rdf:li></rdf:Bag></ext:PersonInImage>
+        <ext:LocationShown><rdf:Bag><rdf:li ext:Sublocation="Our House"/></rdf:Bag></ext:LocationShown>
+        <ext:LocationCreated><rdf:Bag><rdf:li ext:City="Rome"/></rdf:Bag></ext:LocationCreated>
+        <mwg:Regions xmlns:mwg="http://www.metadataworkinggroup.com/schemas/regions/" mwg:Name="Bob"/>
+        </rdf:Description></rdf:RDF></x:xmpmeta>)");
+    io.Params().IPTC_Info->AddStringItem(2, 92, "Rose Street");
+    ASSERT_TRUE(io.SaveToFile(path, ioJPEG));
+    const auto left = [&] {
+        QByteArrayList found;
+        for (const char* text : { "48.137", "Rose Street", "Party", "Anna", "Our House", "Rome", "Bob" })
+            if (folder.Read("a.jpg").contains(text))
+                found += text;
+        return found.join(", ").toStdString();
+    };
+    TMetadataEdit edit = { { "City", "" }, { "Keywords", "" } };
+    ASSERT_EQ(WriteMetadata(path, edit), "");
+    EXPECT_EQ(left(), "48.137, Rose Street, Party, Anna, Our House, Rome, Bob");
+    edit[FurtherFields] = QString();
+    for (const QString& label : PositionLabels())
+        edit[label] = QString();
+    ASSERT_EQ(WriteMetadata(path, edit), "");
+    EXPECT_EQ(left(), "Party");
+}
+
 TEST(MetadataEdit, APositionIsWholeOrNotWritten)
 {
     const TTestFolder folder;
