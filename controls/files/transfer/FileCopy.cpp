@@ -10,6 +10,12 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+static void CopyTimes(const struct stat& source, int to)
+{
+    const timespec times[] = { source.st_atim, source.st_mtim };
+    futimens(to, times);
+}
+
 void CopyFacts(int from, const struct stat& source, int to, TFactsKept kept)
 {
     IECopyAttributes(from, to);
@@ -17,8 +23,7 @@ void CopyFacts(int from, const struct stat& source, int to, TFactsKept kept)
         IECopyAccess(from, source, to);
     else
         fchmod(to, source.st_mode & 0777);
-    const timespec times[] = { source.st_atim, source.st_mtim };
-    futimens(to, times);
+    CopyTimes(source, to);
 }
 
 TFileCopy::~TFileCopy()
@@ -65,6 +70,9 @@ int TFileCopy::Appear(int from, const struct stat& source, TFactsKept kept, TPla
         return errno;
     if (const int error = replaced ? fPart.PrepareToReplace(fFile) : 0; error != 0)
         return error;
-    return to.Fill(
+    const int error = to.Fill(
         replaced, [&](bool replace) { return replace ? fPart.Replace(to.Name()) : fPart.TakeName(fFile, to.Name()); });
+    if (error == 0)
+        CopyTimes(source, fFile); // a file server may end the writing only now, and note that time
+    return error;
 }

@@ -122,6 +122,25 @@ TEST(FileTransfer, CopiesFoldersWithTheirTimes)
     }
 }
 
+TEST(FileTransfer, KeepsTheDateAlsoWhereAServerEndsTheWritingWithTheName)
+{
+    const TTestFolder folder;
+    const QDateTime old = QDateTime::fromSecsSinceEpoch(1000000000);
+    QFile file(folder.Write("a", "one"));
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.setFileTime(old, QFile::FileModificationTime));
+    file.close();
+    folder.MakeFolder("to");
+    KnowsUnnamedFiles = false;
+    OnRename = [&] {
+        for (const QFileInfo& part : QDir(folder.Path("to")).entryInfoList(QDir::Files | QDir::Hidden))
+            EXPECT_EQ(utimensat(AT_FDCWD, qPrintable(part.filePath()), nullptr, 0), 0);
+    };
+    EXPECT_EQ(Transfer(TFileTransfer::Copy, { folder.Path("a") }, folder.Path("to")), QStringList());
+    KnowsUnnamedFiles = true;
+    EXPECT_FALSE(std::exchange(OnRename, {}));
+    EXPECT_EQ(QFileInfo(folder.Path("to/a")).lastModified(), old);
+}
+
 TEST(FileTransfer, ClearsAwayWhatAKilledCopyLeft)
 {
     const TTestFolder folder;
