@@ -107,8 +107,8 @@ void LeaveHangingFolders(const QFileDialog& dialog)
     if (!folders)
         return;
     QObject::connect(&dialog, &QDialog::finished, folders, [folders] {
-        const auto ask = [] {
-            return std::ranges::count_if(MountedVolumes(), [](const TVolume& volume) {
+        const auto ask = [volumes = MountedVolumes()] {
+            return std::ranges::count_if(volumes, [](const TVolume& volume) {
                 struct statvfs facts; // which no cache answers
                 return statvfs(QFile::encodeName(volume.Path).constData(), &facts) == 0;
             });

@@ -131,7 +131,7 @@ void TPictureView::Read()
     fReading.Start(decode, show);
     if (fReading.Finish(Moment))
         return;
-    if (VolumeOf(MountedVolumes(), Path()).IsNetwork)
+    if (VolumeOf(Path()).IsNetwork)
         fAsksVolume.start();
     if (IsLoading())
         ShowLoading();

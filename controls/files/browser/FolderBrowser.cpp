@@ -113,7 +113,7 @@ bool TFolderBrowser::CanGoUp() const
     QString folder = Folder();
     if (folder.isEmpty() || folder == QLatin1String("/"))
         return false;
-    return fRootFolder == rfDrives ? VolumeOf(MountedVolumes(), folder).Path != folder : folder != DesktopFolder();
+    return fRootFolder == rfDrives ? VolumeOf(folder).Path != folder : folder != DesktopFolder();
 }
 
 bool TFolderBrowser::GoUp()

@@ -94,7 +94,7 @@ QString TFolderHistory::NewestThatExists() const
 
 bool TFolderHistory::IsToBeSaved(const QString& folder) const
 {
-    TVolume volume = VolumeOf(MountedVolumes(), folder);
+    TVolume volume = VolumeOf(folder);
     if (volume.IsNetwork)
         return volume.IsOfDesktop ? SaveNetworkPaths : SaveMappedDrivePaths;
     return SaveRemovableDrivePaths || !volume.IsRemovable;

@@ -25,7 +25,7 @@ TFolderWatch::TFolderWatch(QObject* parent)
 
 bool TFolderWatch::Watch(const QString& folder)
 {
-    fHearsOthers = folder.isEmpty() || !VolumeOf(MountedVolumes(), folder).IsNetwork;
+    fHearsOthers = folder.isEmpty() || !VolumeOf(folder).IsNetwork;
     fId = folder.isEmpty() || !fHearsOthers ? TFileId() : IdOfFolder(folder);
     return Follow(folder);
 }

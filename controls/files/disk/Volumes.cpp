@@ -43,19 +43,35 @@ bool HoldsFilesOfUsers(const QString& path, const QByteArray& type, const QByteA
     return IsNetwork(type) || (device.startsWith("/dev/") && type != "squashfs");
 }
 
-// They are the folders in the desktop's mount, named like "smb-share:server=nas,share=photos".
-void AddPlacesOfDesktop(std::vector<TVolume>& volumes, const QString& mount)
+QByteArray ReadMounts()
 {
-    const std::unique_ptr<DIR, int (*)(DIR*)> places(opendir(QFile::encodeName(mount).constData()), closedir);
-    while (const dirent* place = places ? readdir(places.get()) : nullptr) {
-        const QString name = QFile::decodeName(place->d_name);
-        if (name.startsWith('.'))
-            continue;
-        QStringList values;
-        for (const QString& field : name.section(':', 1).split(','))
-            values += QUrl::fromPercentEncoding(field.section('=', 1).toUtf8());
-        volumes.push_back({ mount + '/' + name, values.join(" - "), "folder-remote", false, true, true });
-    }
+    QFile mounts(MountsFile);
+    return mounts.open(QIODevice::ReadOnly) ? mounts.readAll() : QByteArray();
+}
+
+// A folder in the desktop's mount, named like "smb-share:server=nas,share=photos".
+TVolume PlaceOfDesktop(const QString& mount, const QString& folder)
+{
+    QStringList values;
+    for (const QString& field : folder.section(':', 1).split(','))
+        values += QUrl::fromPercentEncoding(field.section('=', 1).toUtf8());
+    return { mount + '/' + folder, values.join(" - "), "folder-remote", false, true, true };
+}
+
+// As they were when the mount answered last: one place that doesn't can hold up all others.
+const QStringList& PlacesOfDesktop(const QString& mount)
+{
+    static auto* const known = new std::map<QString, QStringList>;
+    QStringList& places = (*known)[mount];
+    if (!VolumeAnswers(mount))
+        return places;
+    places.clear();
+    const std::unique_ptr<DIR, int (*)(DIR*)> folder(opendir(QFile::encodeName(mount).constData()), closedir);
+    while (const dirent* place = folder ? readdir(folder.get()) : nullptr)
+        if (place->d_name[0] != '.')
+            places += QFile::decodeName(place->d_name);
+    places.sort();
+    return places;
 }
 
 } // namespace
@@ -73,13 +89,13 @@ std::vector<TVolume> ParseMounts(const QByteArray& mountinfo)
         if (dash < 6 || fields.size() < dash + 3)
             continue;
         QString path = Unescape(fields[4]);
-        if (fields[dash + 1] == "fuse.gvfsd-fuse")
-            AddPlacesOfDesktop(volumes, path);
-        if (!HoldsFilesOfUsers(path, fields[dash + 1], fields[dash + 2]))
+        const bool isOfDesktop = fields[dash + 1] == "fuse.gvfsd-fuse";
+        if (!isOfDesktop && !HoldsFilesOfUsers(path, fields[dash + 1], fields[dash + 2]))
             continue;
         bool removable = path.startsWith(QLatin1String("/media/")) || path.startsWith(QLatin1String("/run/media/"));
         TVolume volume { path, path.mid(path.lastIndexOf(QLatin1Char('/')) + 1),
-            removable ? QStringLiteral("drive-removable-media") : hardDisk, removable, IsNetwork(fields[dash + 1]) };
+            removable ? QStringLiteral("drive-removable-media") : hardDisk, removable, IsNetwork(fields[dash + 1]),
+            isOfDesktop };
         auto same = [&](const TVolume& one) { return one.Path == path; };
         if (std::none_of(volumes.begin(), volumes.end(), same)) // one may be mounted over another
             volumes.push_back(volume);
@@ -99,16 +115,30 @@ TVolume VolumeOf(const std::vector<TVolume>& volumes, const QString& path)
     return innermost;
 }
 
+TVolume VolumeOf(const QString& path)
+{
+    const TVolume volume = VolumeOf(ParseMounts(ReadMounts()), path);
+    const QString place = volume.IsOfDesktop ? path.mid(volume.Path.size() + 1).section('/', 0, 0) : QString();
+    return place.isEmpty() ? volume : PlaceOfDesktop(volume.Path, place);
+}
+
 std::vector<TVolume> MountedVolumes()
 {
-    QFile mounts(MountsFile);
-    return ParseMounts(mounts.open(QIODevice::ReadOnly) ? mounts.readAll() : QByteArray());
+    std::vector<TVolume> volumes;
+    for (const TVolume& volume : ParseMounts(ReadMounts())) {
+        if (!volume.IsOfDesktop)
+            volumes.push_back(volume);
+        else
+            for (const QString& place : PlacesOfDesktop(volume.Path))
+                volumes.push_back(PlaceOfDesktop(volume.Path, place));
+    }
+    return volumes;
 }
 
 bool VolumeAnswers(const QString& path)
 {
     constexpr int Patience = 2000; // milliseconds
-    const TVolume volume = VolumeOf(MountedVolumes(), path);
+    const TVolume volume = VolumeOf(path);
     if (!volume.IsNetwork)
         return true;
     static auto* const questions = new std::map<QString, TBackgroundWork>; // one may be open until the program ends
@@ -124,7 +154,7 @@ bool VolumeAnswers(const QString& path)
 
 QString NoAnswerText(const QString& path)
 {
-    return QObject::tr("The network volume \"%1\" doesn't answer.").arg(VolumeOf(MountedVolumes(), path).Name);
+    return QObject::tr("The network volume \"%1\" doesn't answer.").arg(VolumeOf(path).Name);
 }
 
 // The system marks the file as exceptional when something was mounted or taken away.

@@ -1,4 +1,4 @@
-// The mounted volumes that people keep files on. Listing them never asks them: one may not answer.
+// The mounted volumes that people keep files on. One may not answer, so nothing here waits long for them.
 #pragma once
 
 #include <QFile>
@@ -17,12 +17,15 @@ struct TVolume
     bool operator==(const TVolume&) const = default;
 };
 
-std::vector<TVolume> MountedVolumes();
-TVolume VolumeOf(const std::vector<TVolume>& volumes, const QString& path); // the innermost that holds it
+// As the system lists them. The mount of the desktop's network places stands for all of these.
 std::vector<TVolume> ParseMounts(const QByteArray& mountinfo);
+TVolume VolumeOf(const std::vector<TVolume>& volumes, const QString& path); // the innermost that holds it
+TVolume VolumeOf(const QString& path);
 
-// Ask before touching a path on the window thread. A network volume gets two seconds to answer; while that question is
-// still open, further ones are answered with false at once.
+// These are asked on the window thread.
+std::vector<TVolume> MountedVolumes();
+// Before touching a path there. A network volume gets two seconds to answer; while that question is still open, further
+// ones are answered with false at once.
 bool VolumeAnswers(const QString& path);
 QString NoAnswerText(const QString& path);
 
