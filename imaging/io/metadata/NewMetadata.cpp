@@ -2,7 +2,7 @@
 
 #include "imaging/io/metadata/MakersTexts.h"
 #include "imaging/io/metadata/TrueRecord.h"
-#include "imaging/io/metadata/XmpPacket.h"
+#include "imaging/io/metadata/Twins.h"
 #include "imaging/io/params/IptcFields.h"
 
 #include <map>
@@ -65,6 +65,20 @@ QStringList WithOwnKeywords(QStringList inFile, const QStringList& own, const QS
     return inFile;
 }
 
+QByteArray WithOwnKeywords(const QByteArray& packet, const TXmpPacket& own, const TXmpPacket& saved)
+{
+    TXmpPacket result(packet);
+    const auto bringBack = [&](TXmpName name, TXmpKind kind) {
+        const QStringList now = result.Texts(name), all = WithOwnKeywords(now, own.Texts(name), saved.Texts(name));
+        if (all != now)
+            result.Set(name, kind, all);
+    };
+    bringBack({ Xmp::DublinCore, "subject" }, TXmpKind::Bag);
+    for (const auto& [name, kind] : IEKeywordTrees)
+        bringBack(name, kind);
+    return result.Result();
+}
+
 } // namespace
 
 void IENoteSaved(TIOParams& params, const TIOParams& inFile, const TIEPictureChange& change)
@@ -92,7 +106,9 @@ void IETakeNewMetadata(TIOParams& params, const TIOParams& inFile)
     const TIOParams& saved = params.AsSaved->InFile;
     IEMovePlacesBack(params, params.AsSaved->Change);
     IETakeMakersPeople(params, own, saved);
-    params.SetXMP_Info(WithOwnProperties(params.XMP_Info, own.XMP_Info, saved.XMP_Info, inFile.XMP_Info));
+    params.SetXMP_Info(
+        WithOwnKeywords(WithOwnProperties(params.XMP_Info, own.XMP_Info, saved.XMP_Info, inFile.XMP_Info),
+            TXmpPacket(own.XMP_Info), TXmpPacket(saved.XMP_Info)));
     if (inFile.EXIF_SubjectArea == saved.EXIF_SubjectArea)
         params.EXIF_SubjectArea = own.EXIF_SubjectArea;
     const auto inWindows = [](const TIOParams& record) { return record.EXIF_XPKeywords.split(u';'); };

@@ -293,9 +293,7 @@ QByteArray FollowKeywords(const QByteArray& packet, const TTwin& twin, const QSt
             keywords.Note(text, present.Have(text) || !old.Have(text));
     const TXmpPacket all(packet);
     TXmpPacket edited(keywords.WithoutAsKeywords(packet));
-    constexpr std::pair<TXmpName, TXmpKind> Trees[] = { { { Xmp::Lightroom, "hierarchicalSubject" }, TXmpKind::Bag },
-        { { Xmp::DigiKam, "TagsList" }, TXmpKind::Seq }, { { Xmp::MicrosoftPhoto, "LastKeywordXMP" }, TXmpKind::Bag } };
-    for (const auto& [name, kind] : Trees) {
+    for (const auto& [name, kind] : IEKeywordTrees) {
         const QStringList listed = edited.Texts(name);
         QSet<QString> known(listed.begin(), listed.end());
         for (const QString& text : listed)

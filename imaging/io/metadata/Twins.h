@@ -3,10 +3,14 @@
 // else before stays, and one that was cleared leaves the others.
 #pragma once
 
-#include <QByteArray>
-#include <QStringList>
+#include "imaging/io/metadata/XmpPacket.h"
 
 class TIOParams;
+
+// Where photo managers repeat the keywords, each with those above it.
+inline constexpr std::pair<TXmpName, TXmpKind> IEKeywordTrees[] = { { { Xmp::Lightroom, "hierarchicalSubject" },
+                                                                        TXmpKind::Bag },
+    { { Xmp::DigiKam, "TagsList" }, TXmpKind::Seq }, { { Xmp::MicrosoftPhoto, "LastKeywordXMP" }, TXmpKind::Bag } };
 
 // `packet`, with what was changed in the record since it was read in place of the old values. What it doesn't tell
 // isn't added.

@@ -298,19 +298,32 @@ TEST_F(People, WhoeverComesBackHasTheNameAgain)
 // Beside Bob's, which came back with him.
 TEST_F(People, AKeywordThatOthersHaveAddedStays)
 {
+    constexpr int Keyword = 25;
     const TIEPictureChange before = Picture.Change;
-    Picture.Change.Moved({}, { 400, 200 }, { 200, 200 });
-    const std::unique_ptr<TIOParams> saved = IETrueRecord(Record, Picture);
-    TIOParams now;
-    now.Assign(*saved);
-    now.IPTC_Info->AddStringItem(2, 25, "sea");
-    now.SetXMP_Info(now.XMP_Info.replace("<rdf:li>boat</rdf:li>", "<rdf:li>boat</rdf:li><rdf:li>sea</rdf:li>"));
-    TakeNewMetadata(now, *saved);
-    Picture.Change = before;
-    const std::unique_ptr<TIOParams> undone = IETrueRecord(now, Picture);
-    EXPECT_EQ(ReadIPTCFields(*undone->IPTC_Info, 2, 25), QStringList({ " boat", "Ann", "sea", "Bob" }));
-    EXPECT_EQ(TXmpPacket(undone->XMP_Info).Texts({ Xmp::DublinCore, "subject" }),
-        QStringList({ "boat", "sea", "Ann", "Anna", "Bob" }));
+    for (const bool onlyInXMP : { false, true }) {
+        if (onlyInXMP) {
+            Record.IPTC_Info->Clear();
+            Record.EXIF_XPKeywords.clear();
+            Remember();
+        }
+        Picture.Change.Moved({}, { 400, 200 }, { 200, 200 });
+        const std::unique_ptr<TIOParams> saved = IETrueRecord(Record, Picture);
+        TIOParams now;
+        now.Assign(*saved);
+        if (!onlyInXMP)
+            now.IPTC_Info->AddStringItem(2, Keyword, "sea");
+        now.SetXMP_Info(now.XMP_Info.replace("<rdf:li>boat</rdf:li>", "<rdf:li>boat</rdf:li><rdf:li>sea</rdf:li>")
+                            .replace("<rdf:li>Ann|Boat</rdf:li>", "<rdf:li>Sea</rdf:li>"));
+        TakeNewMetadata(now, *saved);
+        Picture.Change = before;
+        const std::unique_ptr<TIOParams> undone = IETrueRecord(now, Picture);
+        EXPECT_EQ(ReadIPTCFields(*undone->IPTC_Info, 2, Keyword),
+            onlyInXMP ? QStringList() : QStringList({ " boat", "Ann", "sea", "Bob" }));
+        EXPECT_EQ(TXmpPacket(undone->XMP_Info).Texts({ Xmp::DublinCore, "subject" }),
+            QStringList({ "boat", "sea", "Ann", "Anna", "Bob" }));
+        EXPECT_EQ(TXmpPacket(undone->XMP_Info).Texts({ Xmp::Lightroom, "hierarchicalSubject" }).join(' ').toStdString(),
+            "People|Ann Sea People/Bob");
+    }
 }
 
 TEST_F(People, WhoeverIsGoneIsNoKeywordAfterTheRegionsAreClearedEither)
