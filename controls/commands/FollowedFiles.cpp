@@ -2,11 +2,8 @@
 
 #include "controls/commands/MovedFiles.h"
 #include "controls/commands/Translate.h"
-#include "imaging/io/metadata/StoredImage.h"
 #include "platform/BriefWork.h"
-#include "platform/OpenFolder.h"
 
-#include <QFile>
 #include <QThread>
 
 namespace {
@@ -87,25 +84,18 @@ QString TFollowedFiles::Work(qsizetype index, const std::function<QString(const 
 QString TFollowedFiles::Write(qsizetype index, const std::function<QString(const TFile& file)>& write) const
 {
     constexpr int MostTimes = 10; // there may be no end to its changes
-    TFile file = File(index);
-    if (file.Path.isEmpty())
-        return WhyMissing(fGiven[index]);
-    QFile held(file.Path); // it stays the same one when others save it anew
-    (void)held.open(QIODevice::ReadOnly);
     QString reason;
     for (int times = 0; times < MostTimes; ++times) {
+        TFile file = File(index);
+        if (file.Path.isEmpty()) {
+            file = FileOrNewVersion(index);
+            if (file.Id.Created == 0) // it may be any other
+                return WhyMissing(fGiven[index]);
+        }
         const TFileStamp before = IEStampOfFile(file.Path);
         reason = write(file);
         if (reason.isEmpty() || IEStampOfFile(file.Path) == before)
             break;
-        TFile now = File(index);
-        if (now.Path.isEmpty()) {
-            now = IEFileAt(file.Path);
-            QFile chosen(QFile::decodeName(PathOfHandle(held.handle()))), version(now.Path);
-            if (const QByteArray image = StoredImageOf(chosen); image.isEmpty() || StoredImageOf(version) != image)
-                break;
-        }
-        file = now;
     }
     return reason;
 }

@@ -27,7 +27,8 @@ public:
     TFile FileOrNewVersion(qsizetype index) const;
     // The turn of one of them: `work` runs unless it is missing, and answers an empty text or why it failed.
     QString Work(qsizetype index, const std::function<QString(const TFile& file)>& work) const;
-    // The same for metadata: again where others have changed the file meanwhile, or saved the same picture anew.
+    // The same for metadata: also where others have saved the file anew since it was chosen, and again where they do so
+    // at that moment.
     QString Write(qsizetype index, const std::function<QString(const TFile& file)>& write) const;
     QList<TFile> Files() const; // all in one step, with gaps where they are missing
     // Without those. The window's thread gets the given ones where a volume doesn't answer.

@@ -210,32 +210,29 @@ TEST(FollowedFiles, WhatIsRenamedWhileItIsWrittenToIsWrittenToAgain)
     EXPECT_EQ(files.Write(1, write), "failed");
 }
 
-TEST(FollowedFiles, WhatIsSavedAnewWithTheSamePictureIsWrittenToAgain)
+TEST(FollowedFiles, WhatOthersSaveAnewIsWrittenToAndNoOtherFile)
 {
-    const auto jpeg = [](const char* comment, const char* image) {
-        return QByteArray("\xFF\xD8\xFF\xFE\0\x03", 6) + comment + "\xFF\xDA" + image;
-    };
     const TTestFolder folder;
-    const QString path = folder.Write("a.jpg", jpeg("1", "image"));
-    const auto write = [&](const QByteArray& content, bool anew) {
-        int times = 0;
-        const TFollowedFiles files(QStringList { path });
-        const QString reason = files.Write(0, [&](const TFile& file) -> QString {
-            if (++times > 1)
-                return file.IsThere() ? "" : "not this one";
-            anew ? (void)rename(qPrintable(folder.Write("new", content)), qPrintable(path))
-                 : (void)folder.Write("a.jpg", content);
-            return "failed";
-        });
-        return std::pair(times, reason);
-    };
-    EXPECT_EQ(write(jpeg("2", "image"), true), std::pair(2, QString()));
-    EXPECT_EQ(write(jpeg("3", "image"), false), std::pair(2, QString()));
-    EXPECT_EQ(write(jpeg("3", "other"), true), std::pair(1, QString("failed")));
-
-    const TFollowedFiles files(QStringList { path });
-    ASSERT_EQ(rename(qPrintable(folder.Write("new", jpeg("4", "other"))), qPrintable(path)), 0);
-    EXPECT_EQ(files.Write(0, [](const TFile&) { return QString(); }), WhyMissing(path)); // before its turn
+    const QString path = folder.Write("a"), older = folder.Write("older");
+    const auto pause = [] { WaitFor([] { return false; }, 20); }; // or they could be made in one tick of the clock
+    const auto replace = [&](const QString& by) { ASSERT_EQ(rename(qPrintable(by), qPrintable(path)), 0); };
+    pause();
+    const auto held = Follow({ path });
+    const TFollowedFiles& files = *held;
+    pause();
+    replace(folder.Write("new")); // before its turn
+    int times = 0;
+    EXPECT_EQ(files.Write(0,
+                  [&](const TFile& file) -> QString {
+                      if (++times == 1)
+                          replace(folder.Write("newer"));
+                      if (times == 2)
+                          folder.Write("a", "in place");
+                      return times == 3 && file.IsThere() ? "" : "failed";
+                  }),
+        "");
+    replace(older);
+    EXPECT_EQ(files.Write(0, [](const TFile&) { return QString(); }), WhyMissing(path));
 }
 
 TEST(FollowedFiles, OnlyWhatWasSavedSinceIsANewVersion)
