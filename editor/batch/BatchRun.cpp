@@ -56,8 +56,6 @@ public:
             ConvertFiles(files);
         else
             ProcessBatchDocuments(Open(files));
-        fWritten.removeDuplicates();
-        fWritten.sort();
         return { fReport, fWritten };
     }
 
@@ -104,10 +102,10 @@ private:
         });
     }
 
-    void NoteWritten(const QString& path)
+    void NoteWritten(const QString& path, const QString& source)
     {
         const std::lock_guard lock(fWriting);
-        fWritten += path;
+        fWritten[path] = source;
     }
 
     void TransformFiles(QStringList files)
@@ -124,7 +122,7 @@ private:
             return;
         ForFiles(files, [&](const QString& path, qsizetype, const std::atomic<bool>&) {
             const TLosslessResult result = JpegLosslessTransformFile(path, LosslessOptionsFor(path));
-            NoteWritten(result.Path);
+            NoteWritten(result.Path, path);
             return result.Remark();
         });
     }
@@ -191,7 +189,7 @@ private:
     QString Convert(TConversionSource&& source, TConversionTarget& target, const std::atomic<bool>& stop)
     {
         const QString remark = TConversion(fJob, stop).Convert(source, target);
-        NoteWritten(target.Path);
+        NoteWritten(target.Path, source.File);
         return remark.isEmpty() && target.IsRenamed ? tr("Its name was taken; it is saved as %1").arg(target.Path)
                                                     : remark;
     }
@@ -476,7 +474,7 @@ private:
             return; // it stands upright
         const TLosslessResult result =
             JpegLosslessTransformFile(document.FileName(), LosslessOptionsFor(document.FileName()));
-        fWritten += result.Path;
+        NoteWritten(result.Path, document.FileName());
         Remark(document.FileName(), result.Remark());
         if (document.HasUnsavedWork())
             return;
@@ -503,7 +501,7 @@ private:
     std::vector<TConversionTarget> fTargets;
     QSet<QString> fReplaced; // by lossless transforms
     QStringList fTransformed, fReport;
-    QStringList fWritten;
+    QMap<QString, QString> fWritten;
     std::mutex fWriting; // down the list of files
 };
 
@@ -511,20 +509,44 @@ void ShowReport(TEditorFrame& frame, const TBatchReport& report)
 {
     QSet<QString> folders;
     QStringList names;
-    for (const QString& path : report.Written) {
+    const QStringList paths = report.Written.keys();
+    for (const QString& path : paths) {
         folders += QFileInfo(path).path();
         names += QFileInfo(path).fileName();
     }
-    const QString written = report.Written.isEmpty() ? QString()
-        : folders.size() == 1 ? tr("%1 file(s) written to %2").arg(report.Written.size()).arg(*folders.begin())
-                              : tr("%1 file(s) written, to %2 folders").arg(report.Written.size()).arg(folders.size());
+    const QString written = paths.isEmpty() ? QString()
+        : folders.size() == 1               ? tr("%1 file(s) written to %2").arg(paths.size()).arg(*folders.begin())
+                              : tr("%1 file(s) written, to %2 folders").arg(paths.size()).arg(folders.size());
     if (report.Remarks.isEmpty() && !written.isEmpty())
-        ShowInformation(
-            &frame.Window(), tr("Batch"), written, (folders.size() == 1 ? names : report.Written).join(u'\n'));
+        ShowInformation(&frame.Window(), tr("Batch"), written, (folders.size() == 1 ? names : paths).join(u'\n'));
     else
         ShowFailures(&frame.Window(), tr("Batch"), tr("Not everything went as planned."),
             written.isEmpty() ? report.Remarks : QStringList(written) + report.Remarks);
 }
+
+// What a batch has made of other files. The next one over the same pictures makes them anew, unless somebody has
+// changed them since.
+class TBatchResults
+{
+public:
+    void Add(const TBatchReport& report)
+    {
+        for (const auto& [path, source] : report.Written.asKeyValueRange())
+            fResults[path] = { source, IEStampOfFile(path) };
+    }
+
+    void LeaveOut(QStringList& pictures) const
+    {
+        const QSet<QString> all(pictures.begin(), pictures.end());
+        pictures.removeIf([&](const QString& path) {
+            const auto [source, stamp] = fResults.value(path);
+            return source != path && all.contains(source) && IEStampOfFile(path) == stamp;
+        });
+    }
+
+private:
+    QHash<QString, std::pair<QString, TFileStamp>> fResults;
+};
 
 } // namespace
 
@@ -536,16 +558,21 @@ TBatchReport RunBatch(TEditorFrame& frame, const TBatchJob& job)
 void AddBatchCommand(TEditorFrame& frame)
 {
     const auto documentsChanged = std::make_shared<bool>(true);
+    const auto results = std::make_shared<TBatchResults>();
     QObject::connect(&frame, &TEditorFrame::DocumentActivated, &frame, [=] { *documentsChanged = true; });
-    const auto batch1Click = [&frame, documentsChanged] {
+    const auto batch1Click = [&frame, documentsChanged, results] {
         auto& form = OwnedWindow<TBatchForm>(frame.Window());
         if (std::exchange(*documentsChanged, false))
             form.FollowDocuments(frame.HasDocument());
-        const std::optional<TBatchJob> job = form.Execute(frame.HasDocument());
-        if (job && job->Source != bsOpenedFiles && job->Pictures.isEmpty())
-            ShowWarning(&frame.Window(), tr("Batch"), tr("The source holds no supported image file."));
-        else if (job)
-            ShowReport(frame, RunBatch(frame, *job));
+        std::optional<TBatchJob> job = form.Execute(frame.HasDocument());
+        if (!job)
+            return;
+        results->LeaveOut(job->Pictures);
+        if (job->Source != bsOpenedFiles && job->Pictures.isEmpty())
+            return ShowWarning(&frame.Window(), tr("Batch"), tr("The source holds no supported image file."));
+        const TBatchReport report = RunBatch(frame, *job);
+        results->Add(report);
+        ShowReport(frame, report);
     };
     frame.Commands().Add({ "Batch1", tr("Batch.."), "", {}, batch1Click, Always, {}, {}, tr("Batch & Convertor") });
     frame.Commands().AddMenu({ "Automate1", tr("Automate"), "", { "Batch1" } });

@@ -3,12 +3,14 @@
 
 #include "editor/batch/BatchJob.h"
 
+#include <QMap>
+
 class TEditorFrame;
 
 struct TBatchReport
 {
     QStringList Remarks; // a line for each picture that failed, lost something, or has another name than its own
-    QStringList Written; // files
+    QMap<QString, QString> Written; // files, each with the one that it was made of
 };
 TBatchReport RunBatch(TEditorFrame& frame, const TBatchJob& job);
 

@@ -164,6 +164,27 @@ TEST_F(Batch, TheNextRunReplacesTheResultsOfTheOneBefore)
     EXPECT_EQ(Folder.Names("out").join(' '), "1_a.bmp 3_a.bmp 4_a.bmp a.bmp");
 }
 
+TEST_F(Batch, ResultsBesideTheirOriginalsAreMadeAnewToo)
+{
+    Write("a.png", NoisyPicture(30, 20));
+    Messages.Answer = "Replace";
+    RunBatch({ "Rotate CW" }, [&](QDialog& dialog) {
+        FromFolder(dialog);
+        ConvertTo(dialog, "Same as Source", "JPEG");
+    });
+    EXPECT_EQ(Load("a.jpg")->IEBitmap()->Width(), 20);
+    RunBatch({ "Rotate CW" });
+    EXPECT_EQ(Folder.Names().join(' '), "a.jpg a.png");
+    EXPECT_EQ(Load("a.jpg")->IEBitmap()->Width(), 30);
+    for (const char* names : { "3_a.jpg a.jpg a.png", "3_a.jpg 4_a.jpg a.jpg a.png" }) {
+        RunBatch({}, [](QDialog& dialog) { Control<QCheckBox>(dialog, "KeepOriginalFile").setChecked(true); });
+        EXPECT_EQ(Folder.Names().join(' ').toStdString(), names);
+    }
+    Write("a.jpg", NoisyPicture(50, 50)); // by hand
+    RunBatch({}, [](QDialog& dialog) { Control<QCheckBox>(dialog, "KeepOriginalFile").setChecked(false); });
+    EXPECT_EQ(Load("a.jpg")->IEBitmap()->Width(), 50);
+}
+
 // Whoever looks at the file sees the sides that were typed, and so does who ignores its orientation.
 TEST_F(Batch, TheWidthIsThatOfThePhotoAsItIsSeen)
 {
@@ -569,7 +590,7 @@ TEST_F(Batch, WhatOthersWriteAfterTheQuestionIsKept)
                          } });
     Messages.Answer = "Replace";
     const TBatchReport report = ::RunBatch(Frame, job);
-    EXPECT_EQ(report.Written, QStringList(Folder.Path("a.jpg")));
+    EXPECT_EQ(report.Written.keys(), QStringList(Folder.Path("a.jpg")));
     EXPECT_EQ(report.Remarks.size(), 1);
     EXPECT_EQ(Load("b.jpg")->IEBitmap()->Width(), 30);
 
