@@ -49,6 +49,16 @@ private:
     std::vector<QPointer<QWidget>> fWindows;
 };
 
+// Wayland takes it only from the program that has the keys.
+void CopyToClipboard(const QImage& picture)
+{
+    const auto copy = [picture] { QGuiApplication::clipboard()->setImage(picture); };
+    if (PlacesWindows() || QGuiApplication::focusWindow())
+        copy();
+    else
+        QObject::connect(qApp, &QGuiApplication::focusWindowChanged, qApp, copy, Qt::SingleShotConnection);
+}
+
 TScreenCapture::TResult UnlessRefused(const QImage& image)
 {
     return image.isNull() ? TScreenCapture::TResult() : image;
@@ -96,7 +106,7 @@ TScreenCapture::TResult TScreenCapture::Capture(const std::function<TResult()>& 
         return result;
     fBitmap = result->convertToFormat(QImage::Format_BGR888);
     if (Auto)
-        QGuiApplication::clipboard()->setImage(fBitmap);
+        CopyToClipboard(fBitmap);
     if (OnAfterCapture)
         OnAfterCapture();
     ++CaptureCount;
