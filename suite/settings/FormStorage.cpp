@@ -70,11 +70,32 @@ TNormalPlace* PlaceOf(const QWidget& window)
     return nullptr;
 }
 
-void WhenStateChanged(QWidget& window, const std::function<void()>& then)
+// Runs something when the desktop has given a window the state that it was asked for. Newer versions of Qt send their
+// signal before, and none then.
+class TStateAnswer : public QObject
 {
-    QObject::connect(window.windowHandle(), &QWindow::windowStateChanged, &window, then,
-        Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
-}
+public:
+    TStateAnswer(QWidget& window, std::function<void()> then)
+        : QObject(&window)
+        , fThen(std::move(then))
+    {
+        window.windowHandle()->installEventFilter(this);
+    }
+
+protected:
+    bool eventFilter(QObject* window, QEvent* event) override
+    {
+        if (event->type() == QEvent::WindowStateChange) {
+            window->removeEventFilter(this);
+            QMetaObject::invokeMethod(parent(), fThen, Qt::QueuedConnection);
+            deleteLater();
+        }
+        return false;
+    }
+
+private:
+    std::function<void()> fThen;
+};
 
 } // namespace
 
@@ -95,7 +116,7 @@ void ShowFullScreenOn(QScreen& monitor, QWidget& window)
     if (!window.isFullScreen())
         return show();
     window.setWindowState(Qt::WindowNoState); // Wayland asks only a window that becomes full screen where
-    WhenStateChanged(window, show);
+    new TStateAnswer(window, show);
 }
 
 void LeaveFullScreen(QWidget& window, Qt::WindowStates state)
@@ -103,7 +124,7 @@ void LeaveFullScreen(QWidget& window, Qt::WindowStates state)
     if (PlacesWindows() || state == Qt::WindowNoState)
         return window.setWindowState(state);
     window.setWindowState(Qt::WindowNoState); // else some desktops give it the size of one monitor on another
-    WhenStateChanged(window, [&window, state] { window.setWindowState(state); });
+    new TStateAnswer(window, [&window, state] { window.setWindowState(state); });
 }
 
 QRect NormalPlace(const QWidget& window)
