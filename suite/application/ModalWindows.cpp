@@ -7,6 +7,7 @@
 #include <QWindow>
 
 #include <utility>
+#include <xcb/xcb.h>
 
 namespace {
 
@@ -55,6 +56,52 @@ void PutOnTop(QWidget& modal)
     QTimer::singleShot(100, unseen, &QObject::deleteLater);
 }
 
+xcb_connection_t* XServer() // null: there is none
+{
+    const auto* const x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
+    return x11 ? x11->connection() : nullptr;
+}
+
+// Qt tells X only of dialogs whose they are. Most desktops then do all the rest.
+void TellWhoseItIs(const QWindow& modal)
+{
+    xcb_connection_t* const server = XServer();
+    if (!server || !modal.transientParent())
+        return;
+    const auto owner = xcb_window_t(modal.transientParent()->winId());
+    xcb_change_property(server, XCB_PROP_MODE_REPLACE, xcb_window_t(modal.winId()), XCB_ATOM_WM_TRANSIENT_FOR,
+        XCB_ATOM_WINDOW, 32, 1, &owner);
+}
+
+void BlockedComesBack(const QWindow& modal)
+{
+    QWidget* const widget = QApplication::activeModalWidget();
+    if (widget && widget->windowHandle() == &modal && widget->isMinimized())
+        TSuiteApplication::BringToFront(*widget);
+}
+
+void FollowStates(QWindow& modal)
+{
+    QObject::connect(&modal, &QWindow::windowStateChanged, &modal, [&modal](Qt::WindowState state) {
+        if (state != Qt::WindowMinimized) // by the button in Qt's own title bar, which forgets that it was maximised
+            return;
+        const QWidget* const widget = QApplication::activeModalWidget();
+        modal.setProperty(WasMaximized, widget && widget->isMaximized());
+        MinimizeBlocked(modal);
+    });
+    QObject::connect(&modal, &QWindow::visibleChanged, &modal, [&modal](bool isVisible) {
+        if (!isVisible && std::exchange(IsBlockedMinimized, false) && modal.transientParent())
+            modal.transientParent()->requestActivate();
+    });
+    if (!XServer()) // Wayland tells only who has the keys
+        return;
+    for (QWindow* blocked = modal.transientParent(); blocked; blocked = blocked->transientParent())
+        QObject::connect(blocked, &QWindow::windowStateChanged, &modal, [&modal](Qt::WindowState state) {
+            if (state != Qt::WindowMinimized)
+                BlockedComesBack(modal);
+        });
+}
+
 void FollowFocus(QWindow* focused)
 {
     QWidget* const widget = QApplication::activeModalWidget();
@@ -66,6 +113,7 @@ void FollowFocus(QWindow* focused)
         return isFollowed ? BlockedHasFocus(*widget) : void();
     if (focused != modal)
         return;
+    TellWhoseItIs(*modal);
     if (std::exchange(IsLeft, false))
         PutOnTop(*widget);
     if (modal->property(WasMaximized).toBool()) {
@@ -75,17 +123,7 @@ void FollowFocus(QWindow* focused)
     if (isFollowed)
         return;
     modal->setProperty(IsFollowed, true);
-    QObject::connect(modal, &QWindow::windowStateChanged, modal, [modal](Qt::WindowState state) {
-        if (state != Qt::WindowMinimized) // by the button in Qt's own title bar, which forgets that it was maximised
-            return;
-        const QWidget* const widget = QApplication::activeModalWidget();
-        modal->setProperty(WasMaximized, widget && widget->isMaximized());
-        MinimizeBlocked(*modal);
-    });
-    QObject::connect(modal, &QWindow::visibleChanged, modal, [modal](bool isVisible) {
-        if (!isVisible && std::exchange(IsBlockedMinimized, false) && modal->transientParent())
-            modal->transientParent()->requestActivate();
-    });
+    FollowStates(*modal);
 }
 
 } // namespace

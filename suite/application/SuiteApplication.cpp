@@ -81,10 +81,9 @@ TSuiteApplication::TSuiteApplication(int& argc, char** argv, const QString& name
     setApplicationDisplayName(title);
     setDesktopFileName(name);
     connect(this, &QGuiApplication::commitDataRequest, this, &TSuiteApplication::SessionEnding);
-    if (platformName().startsWith("wayland")) { // elsewhere Qt and the desktop do it
+    if (platformName().startsWith("wayland")) // elsewhere Qt does it
         FollowWaylandKeys();
-        KeepModalWindowsInSight(*this);
-    }
+    KeepModalWindowsInSight(*this);
     EndCleanlyOnSignals();
     NameControlsForReaders();
     StartPaintingThreads();

@@ -118,7 +118,7 @@ bool TBigPicture::Open(TFullViewList& list)
     const QWidget* opener = QApplication::activeWindow();
     if (opener && !windowHandle()) // later it stays on the monitor where it was
         setScreen(opener->screen());
-    if (!PlacesWindows() && opener) {
+    if (opener) { // both are minimised and come back together
         create();
         windowHandle()->setTransientParent(opener->windowHandle());
     }
