@@ -26,15 +26,33 @@ QString AddressOf(const QString& path)
     return path.isEmpty() ? path : "file://" + QString::fromLatin1(QUrl::toPercentEncoding(path, "/"));
 }
 
+// For GNOME and those that began as it
+bool SetByGsettings(const char* schema, const char* key, QString picture, const TStyleNames& style)
+{
+    const auto set = [schema](const char* name, const QString& value) {
+        return RunTool("gsettings", { "set", schema, name, '\'' + value + '\'' }).has_value();
+    };
+    picture.replace('\\', "\\\\").replace('\'', "\\'");
+    return set("picture-options", picture.isEmpty() ? "none" : style.Gnome) && set(key, picture);
+}
+
 bool SetOnGnome(const QString& path, const TStyleNames& style)
 {
-    const auto set = [](const char* key, const QString& value) {
-        return RunTool("gsettings", { "set", "org.gnome.desktop.background", key, '\'' + value + '\'' }).has_value();
-    };
-    if (!set("picture-options", path.isEmpty() ? "none" : style.Gnome) || !set("picture-uri", AddressOf(path)))
+    constexpr char Schema[] = "org.gnome.desktop.background";
+    if (!SetByGsettings(Schema, "picture-uri", AddressOf(path), style))
         return false;
-    set("picture-uri-dark", AddressOf(path)); // older versions don't have it
+    SetByGsettings(Schema, "picture-uri-dark", AddressOf(path), style); // older versions don't have it
     return true;
+}
+
+bool SetOnCinnamon(const QString& path, const TStyleNames& style)
+{
+    return SetByGsettings("org.cinnamon.desktop.background", "picture-uri", AddressOf(path), style);
+}
+
+bool SetOnMate(const QString& path, const TStyleNames& style)
+{
+    return SetByGsettings("org.mate.background", "picture-filename", path, style);
 }
 
 // Plasma and Xfce don't read a file again whose name they have already, so they get none first.
@@ -75,7 +93,8 @@ bool SetOnXfce(const QString& path, const TStyleNames& style)
 bool SetByOwnMeans(const QString& path, TWallpaperStyle style)
 {
     constexpr std::pair<const char*, bool (*)(const QString&, const TStyleNames&)> Desktops[] = {
-        { "GNOME", SetOnGnome }, { "Unity", SetOnGnome }, { "KDE", SetOnPlasma }, { "XFCE", SetOnXfce }
+        { "GNOME", SetOnGnome }, { "Unity", SetOnGnome }, { "X-Cinnamon", SetOnCinnamon }, { "MATE", SetOnMate },
+        { "KDE", SetOnPlasma }, { "XFCE", SetOnXfce }
     };
     const QStringList running = qEnvironmentVariable("XDG_CURRENT_DESKTOP").split(':');
     for (const auto& [desktop, set] : Desktops)

@@ -1,5 +1,5 @@
-// The picture on the desktop: set by the means of GNOME, Plasma or Xfce, else through the portal, which knows no
-// styles.
+// The picture on the desktop: set by the means of the desktops that have their own, else through the portal, which
+// knows no styles.
 #pragma once
 
 #include <QString>

@@ -39,6 +39,20 @@ TEST_F(Wallpaper, EachModeReachesTheStoreAndTheDesktop)
     EXPECT_TRUE(Messages.Texts.isEmpty());
 }
 
+TEST_F(Wallpaper, DesktopsThatBeganAsGnomeHaveTheirOwnKeys)
+{
+    Install("gsettings");
+    const QString picture = Folder.WritePicture("a.png", { 30, 20 });
+    for (const auto& [desktop, last] : { std::pair("X-Cinnamon",
+                                             "[set][org.cinnamon.desktop.background][picture-uri]"
+                                             "['file://~/data/Torvane%20Viewer/Viewer.bmp']\n"),
+             { "MATE", "[set][org.mate.background][picture-filename]['~/data/Torvane Viewer/Viewer.bmp']\n" } }) {
+        qputenv("XDG_CURRENT_DESKTOP", desktop);
+        Set(picture, "Tiled");
+        EXPECT_TRUE(Starts("gsettings").ends_with(last)) << desktop;
+    }
+}
+
 TEST_F(Wallpaper, FailuresAreToldAndLeaveTheOldPicture)
 {
     qputenv("XDG_CURRENT_DESKTOP", "other");
