@@ -136,7 +136,7 @@ bool CompleteListing(TFileList& list, const QString& title)
     TFileListModel& files = *list.Files();
     std::vector<TFileEntry> unread;
     for (int row = 0; row < list.Count(); ++row)
-        if (const TFileEntry& entry = files.Entry(row); !entry.IsFolder && !entry.Facts)
+        if (const TFileEntry& entry = files.Entry(row); !entry.IsFolder && entry.LacksFacts())
             unread.push_back(entry);
     if (!list.ShowsFacts() || unread.empty())
         return true;

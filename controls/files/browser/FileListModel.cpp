@@ -246,9 +246,11 @@ void TFileListModel::Apply(TFileChanges&& changes)
     for (size_t i = 0; i < rows.size(); ++i) {
         const TFileEntry& was = Entry(rows[i]);
         TFileEntryPointer now = std::move(changes.Changed[i].Now);
-        if (was.Facts && was.Id.Number == now->Id.Number && was.Modified == now->Modified && was.Size == now->Size) {
+        if (was.Facts) {
             TFileEntry known = *now;
             known.Facts = was.Facts;
+            known.HasOldFacts = was.HasOldFacts || was.Id.Number != now->Id.Number || was.Modified != now->Modified
+                || was.Size != now->Size;
             now = std::make_shared<TFileEntry>(std::move(known));
         }
         const bool staysInPlace = fIsWalked && fContent.Request.Order.Column != fcName;
@@ -494,6 +496,7 @@ void TFileListModel::SetFacts(const QString& path, qint64 modified, std::shared_
         return;
     TFileEntry entry = Entry(row);
     entry.Facts = std::move(facts);
+    entry.HasOldFacts = false;
     Change(row, std::move(entry), fcDimensions);
 }
 

@@ -43,11 +43,13 @@ struct TFileEntry
     bool IsCompressed = false; // by the file system, or an archive
     bool IsReplaced = false; // something from elsewhere has the name since: the file is called otherwise, or gone
     bool IsBroken = false; // a link that leads nowhere, or a file that can't be asked about
+    bool HasOldFacts = false; // of before it was last written to: they keep its place until it has been read again
     const TFileType* Type = nullptr;
     std::optional<QCollatorSortKey> Key; // of the name, in the user's alphabet, numbers by value
     std::shared_ptr<const TPictureFacts> Facts;
     std::shared_ptr<const TFileEntry> Parent; // the open folder under which it is listed, as that was read
 
+    bool LacksFacts() const { return !Facts || HasOldFacts; }
     int Depth() const { return Parent ? Parent->Depth() + 1 : 0; }
     QString Path() const { return Folder + QLatin1Char('/') + Name; }
     TFile File() const { return { Path(), Id }; }

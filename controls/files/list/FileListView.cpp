@@ -374,7 +374,7 @@ void TFileList::AskForThumbnails()
         auto ask = [&](int from, int to, bool factsOnly) {
             for (int row = std::max(0, from); row <= std::min(to, Count() - 1); ++row) {
                 const TFileEntry& entry = fFiles->Entry(row);
-                if (!entry.IsFolder && !entry.IsBroken && !(factsOnly && entry.Facts))
+                if (!entry.IsFolder && !entry.IsBroken && (!factsOnly || entry.LacksFacts()))
                     wishes.push_back(WishOf(row, factsOnly));
             }
         };

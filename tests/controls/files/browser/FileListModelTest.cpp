@@ -111,6 +111,36 @@ TEST(FileListModel, SortsByEachColumnWithFoldersFirst)
     EXPECT_EQ(files.Text(files.RowOf(folder.Path("Abc.png")), fcSize), "1 KB");
 }
 
+// Down and Delete would meet another photo than the next one.
+TEST(FileListModel, PhotosInTheOrderInWhichTheyWereTakenStayThereWhileSomebodyRatesThem)
+{
+    TTestFolder folder;
+    const QStringList names = { "9", "8", "7", "6", "5", "4" };
+    TFileListModel files;
+    const auto tell = [&](const QString& name) { // as a thumbnail's maker does
+        TPictureFacts facts;
+        facts.Taken = QDate(2026, 6, 20).startOfDay().addSecs(60 * names.indexOf(name));
+        const QString path = folder.Path(name);
+        files.SetFacts(path, files.Entry(files.RowOf(path)).Modified, std::make_shared<TPictureFacts>(facts));
+    };
+    for (const QString& name : names)
+        folder.Write(name);
+    files.SetFolder(folder.Path());
+    ASSERT_TRUE(files.FinishReading());
+    files.SetOrder({ fcDateTaken, Qt::AscendingOrder });
+    for (const QString& name : names)
+        tell(name);
+    ASSERT_TRUE(WaitFor([&] { return Names(files) == names.join(' '); }));
+
+    files.SetWalked(true);
+    for (const char* rated : { "8", "7", "6" })
+        folder.Write(rated, "with a star");
+    ASSERT_TRUE(WaitFor([&] { return files.FilesSize() == 3 + 3 * 11; }));
+    EXPECT_TRUE(files.Entry(1).LacksFacts());
+    tell("8");
+    EXPECT_FALSE(WaitFor([&] { return Names(files) != names.join(' '); }, 1000)) << Names(files).toStdString();
+}
+
 TEST(FileListModel, FollowsTheFolderWithoutStartingAnew)
 {
     TTestFolder folder;
