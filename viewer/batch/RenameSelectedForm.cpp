@@ -63,7 +63,6 @@ QLayout* TRenameSelectedForm::MakeInputs()
     fStartNumberEdit->setPlaceholderText(tr("Needed for #"));
     fStartNumberEdit->setMaximumWidth(110);
     fDigitCount->setObjectName("SpinEdit1");
-    fDigitCount->setAccessibleName(tr("Digits"));
     fDigitCount->setRange(1, 7);
     fDigitCount->setToolTip(tr("Example. 1=1,2,3,4, 2=01,02,03,04, 3=001,002,003,004 ..."));
     fDigitCount->findChild<QLineEdit*>()->setReadOnly(true);
@@ -78,15 +77,15 @@ QLayout* TRenameSelectedForm::MakeInputs()
     fCloseButton->setText(tr("&Close"));
 
     auto* grid = new QGridLayout;
-    auto *mask = new QLabel(tr("File Name Mask:")), *start = new QLabel(tr("Start Numbering at:"));
-    mask->setBuddy(fMaskEdit);
-    start->setBuddy(fStartNumberEdit);
-    grid->addWidget(mask, 0, 0);
-    grid->addWidget(start, 0, 1, 1, 2);
     int column = 0;
-    for (QWidget* input :
-        std::initializer_list<QWidget*> { fMaskEdit, fStartNumberEdit, fDigitCount, fInsertButton, fGoAndRename })
+    for (const auto& [caption, input] : std::initializer_list<std::pair<QString, QWidget*>> {
+             { tr("File Name Mask:"), fMaskEdit }, { tr("Start Numbering at:"), fStartNumberEdit },
+             { tr("Digits:"), fDigitCount }, { {}, fInsertButton }, { {}, fGoAndRename } }) {
+        auto* label = new QLabel(caption);
+        label->setBuddy(input);
+        grid->addWidget(label, 0, column);
         grid->addWidget(input, 1, column++);
+    }
     grid->addWidget(fCloseButton, 1, column - 1);
     grid->setColumnStretch(0, 1);
     return grid;
