@@ -6,6 +6,7 @@
 #include <QIcon>
 #include <QPalette>
 #include <QStyle>
+#include <QStyleHints>
 
 namespace {
 
@@ -63,17 +64,41 @@ QPalette PaletteOf(const TStyleColors& colors)
     return palette;
 }
 
-void SetIcons()
+bool IsDark()
 {
     const QPalette palette = QGuiApplication::palette();
-    const bool dark = palette.color(QPalette::Window).lightness() < palette.color(QPalette::WindowText).lightness();
-    const QString breeze = dark ? QStringLiteral("breeze-dark") : QStringLiteral("breeze");
+    return palette.color(QPalette::Window).lightness() < palette.color(QPalette::WindowText).lightness();
+}
+
+void SetIcons()
+{
+    const QString breeze = IsDark() ? QStringLiteral("breeze-dark") : QStringLiteral("breeze");
     QIcon::setFallbackThemeName(breeze);
     // These have few of our icons, or none; mixed with the others, their pale ones look disabled. Breeze itself comes
     // in the two colours, and the desktop's colours may not be those that its icons are for.
     const QStringList replaced = { "", "hicolor", "Adwaita", "gnome", "breeze", "breeze-dark" };
     if (Current != 0 || replaced.contains(QIcon::themeName()))
         QIcon::setThemeName(breeze);
+}
+
+// GNOME's dark style leaves GTK's colors, which Qt takes there, light.
+void SetDesktopColors()
+{
+#if QT_VERSION >= QT_VERSION_CHECK(6, 5, 0)
+    constexpr int DarkStyle = 3;
+    QApplication::setPalette(QPalette());
+    if (QGuiApplication::styleHints()->colorScheme() == Qt::ColorScheme::Dark && !IsDark())
+        QApplication::setPalette(PaletteOf(Styles[DarkStyle]));
+#endif
+}
+
+void SetColors()
+{
+    if (Current == 0)
+        SetDesktopColors();
+    else
+        QApplication::setPalette(PaletteOf(Styles[Current]));
+    SetIcons();
 }
 
 } // namespace
@@ -90,9 +115,11 @@ void SetStyle(int index)
 {
     Current = index > 0 && index < int(std::size(Styles)) ? index : 0;
     QApplication::setStyle(new TClearStyle(Current == 0 ? QApplication::style()->name() : QStringLiteral("Fusion")));
-    if (Current != 0)
-        QApplication::setPalette(PaletteOf(Styles[Current]));
-    SetIcons();
+    SetColors();
+#if QT_VERSION >= QT_VERSION_CHECK(6, 5, 0)
+    static const auto following = QObject::connect(QGuiApplication::styleHints(), &QStyleHints::colorSchemeChanged,
+        qApp, SetColors, Qt::QueuedConnection); // when the colors have changed too
+#endif
 }
 
 bool StyleFollowsDesktop()
