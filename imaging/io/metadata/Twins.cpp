@@ -307,10 +307,16 @@ QByteArray FollowKeywords(const QByteArray& packet, const TTwin& twin, const QSt
     return edited.Result();
 }
 
-// Also that of what is seen, within lists, and what drones write beside EXIF's fields: "GpsLatitude".
+// Also as drones write it beside EXIF's fields: "GpsLatitude".
+bool IsOfPlace(const TXmpNode& node)
+{
+    return node.Name.startsWith("GPS", Qt::CaseInsensitive);
+}
+
+// Also that of what is seen, within lists.
 void RemovePlace(TXmpPacket& packet, const TXmpNode& node)
 {
-    if (node.Name.startsWith("GPS", Qt::CaseInsensitive))
+    if (IsOfPlace(node))
         return packet.Remove(node);
     for (const TXmpNode& child : node.Children)
         RemovePlace(packet, child);
@@ -385,6 +391,9 @@ QByteArray IEFollowTwins(const QByteArray& packet, const TIOParams& params)
     if (hasNewPlace && params.EXIF_GPSAltitudeRef.isEmpty()) // the old one's may stand there alone
         for (const char* name : { "GPSAltitude", "GPSAltitudeRef" })
             edited.Remove({ Xmp::Exif, name });
+    for (const TXmpNode* property : edited.Properties())
+        if (hasNewPlace && IsOfPlace(*property) && property->Space != QLatin1String(Xmp::Exif.Uri))
+            edited.Remove(*property);
     QByteArray result = hasLostPlace ? IEWithoutPlace(edited.Result()) : edited.Result();
     for (const auto& [twin, before, now] : changes)
         if (twin.DataSet == IPTCKeywords)

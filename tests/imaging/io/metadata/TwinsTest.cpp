@@ -172,10 +172,17 @@ TEST_F(Twins, ALongNameStaysWholeBesideASecondOne)
 
 TEST_F(Twins, AClearedPlaceIsNowhere)
 {
+    constexpr TXmpName OfDrone = { { "http://www.dji.com/drone-dji/1.0/", "drone-dji" }, "GpsLatitude" };
+    TXmpPacket packet(Params.XMP_Info);
+    packet.Set(OfDrone, TXmpKind::Text, { "46.95" });
+    Params.SetXMP_Info(packet.Result());
+    Params.KeepAsRead();
+    EXPECT_EQ(Now(OfDrone), QStringList("46.95"));
     Params.EXIF_GPSLatitudeDegrees = 0.5;
     EXPECT_EQ(Now(Latitude), QStringList("0,30.00000000N"));
     EXPECT_EQ(Now({ Xmp::Exif, "GPSAltitude" }), QStringList());
+    EXPECT_EQ(Now(OfDrone), QStringList());
     Params.EXIF_GPSVersionID.clear();
-    EXPECT_FALSE(IEFollowTwins(Params.XMP_Info, Params).contains("GPS"));
-    EXPECT_FALSE(IEWithoutPlace(Params.XMP_Info).contains("GPS"));
+    EXPECT_FALSE(IEFollowTwins(Params.XMP_Info, Params).toUpper().contains("GPS"));
+    EXPECT_FALSE(IEWithoutPlace(Params.XMP_Info).toUpper().contains("GPS"));
 }
