@@ -70,8 +70,10 @@ TFile TFollowedFiles::FileOrNewVersion(qsizetype index) const
     const TFile file = File(index);
     if (!file.Path.isEmpty())
         return file;
+    constexpr std::chrono::seconds WhileItIsWritten(2); // it gets the name at its end
     const TFile now = IEFileAt(NewFile(fFiles[index], MovedFiles().Since(fMoves)).Path);
-    const bool isNewer = now.Id.Created == 0 || std::chrono::nanoseconds(now.Id.Created) > fTime.time_since_epoch();
+    const bool isNewer =
+        now.Id.Created == 0 || std::chrono::nanoseconds(now.Id.Created) > (fTime - WhileItIsWritten).time_since_epoch();
     return now.Id.Exists() && !now.Id.IsFolder && isNewer ? now : TFile();
 }
 

@@ -210,42 +210,30 @@ TEST(FollowedFiles, WhatIsRenamedWhileItIsWrittenToIsWrittenToAgain)
     EXPECT_EQ(files.Write(1, write), "failed");
 }
 
-TEST(FollowedFiles, WhatOthersSaveAnewIsWrittenToAndNoOtherFile)
-{
-    const TTestFolder folder;
-    const QString path = folder.Write("a"), older = folder.Write("older");
-    const auto pause = [] { WaitFor([] { return false; }, 20); }; // or they could be made in one tick of the clock
-    const auto replace = [&](const QString& by) { ASSERT_EQ(rename(qPrintable(by), qPrintable(path)), 0); };
-    pause();
-    const auto held = Follow({ path });
-    const TFollowedFiles& files = *held;
-    pause();
-    replace(folder.Write("new")); // before its turn
-    int times = 0;
-    EXPECT_EQ(files.Write(0,
-                  [&](const TFile& file) -> QString {
-                      if (++times == 1)
-                          replace(folder.Write("newer"));
-                      if (times == 2)
-                          folder.Write("a", "in place");
-                      return times == 3 && file.IsThere() ? "" : "failed";
-                  }),
-        "");
-    replace(older);
-    EXPECT_EQ(files.Write(0, [](const TFile&) { return QString(); }), WhyMissing(path));
-}
-
-TEST(FollowedFiles, OnlyWhatWasSavedSinceIsANewVersion)
+TEST(FollowedFiles, WhatOthersSaveAnewIsTheSameFileAndNoOlderOne)
 {
     const TTestFolder folder;
     const QString a = folder.Write("a"), b = folder.Write("b"), older = folder.Write("older");
-    WaitFor([] { return false; }, 20); // or they could be made in one tick of the system's clock
+    WaitFor([] { return false; }, 2100); // a new version is begun before it gets the name
+    const QString begun = folder.Write("new");
     const auto held = Follow({ a, b });
     const TFollowedFiles& files = *held;
-    WaitFor([] { return false; }, 20);
-    ASSERT_EQ(rename(qPrintable(folder.Write("new")), qPrintable(a)), 0);
-    ASSERT_EQ(rename(qPrintable(older), qPrintable(b)), 0);
+    const auto replace = [](const QString& path, const QString& by) {
+        ASSERT_EQ(rename(qPrintable(by), qPrintable(path)), 0);
+    };
+    replace(a, begun);
+    replace(b, older);
     EXPECT_EQ(files.Paths(), QStringList());
     EXPECT_EQ(files.FileOrNewVersion(0).Path, a);
     EXPECT_EQ(files.FileOrNewVersion(1).Path, "");
+    int times = 0;
+    const auto write = [&](const TFile& file) -> QString {
+        if (++times == 1)
+            replace(a, folder.Write("newer"));
+        if (times == 2)
+            folder.Write("a", "in place");
+        return times == 3 && file.IsThere() ? "" : "failed";
+    };
+    EXPECT_EQ(files.Write(0, write), "");
+    EXPECT_EQ(files.Write(1, write), WhyMissing(b));
 }
