@@ -1,5 +1,6 @@
 #include "platform/SafeFile.h"
 
+#include "platform/CopyRange.h"
 #include "platform/FileAttributes.h"
 #include "platform/FreeName.h"
 #include "platform/OpenFolder.h"
@@ -26,14 +27,21 @@ bool StandsForAnotherName(const QString& path)
         || (name.contains(QChar::ReplacementCharacter) && lstat(bytes.constData(), &file) != 0);
 }
 
+// Some network drives take a file only from its start to its end.
+bool TakesAnyPart(int emptyFile)
+{
+    return ftruncate(emptyFile, 1) == 0 ? ftruncate(emptyFile, 0) == 0 : errno != EOPNOTSUPP;
+}
+
 } // namespace
 
 class TSafeFile::TWork
 {
 public:
-    TIERememberingFile<QFile> File;
+    ~TWork() { fFile.close(); }
 
-    ~TWork() { File.close(); }
+    QIODevice& Device() { return fDraft ? static_cast<QIODevice&>(*fDraft) : fFile; }
+    int WriteError() const { return fDraft && fDraft->WriteError ? fDraft->WriteError : fFile.WriteError; }
 
     // 0 or the system's error.
     int Open(const QString& path, const TFileId& id, bool isNew)
@@ -56,7 +64,10 @@ public:
             IECopyAttributes(known, handle);
             IECopyAccess(known, fFacts, handle);
         }
-        return File.open(handle, QIODevice::ReadWrite, QFileDevice::AutoCloseHandle) ? 0 : EIO;
+        if (!TakesAnyPart(handle))
+            fDraft = std::make_unique<TIETemporaryFileStream>();
+        const bool isOpen = fFile.open(handle, QIODevice::ReadWrite, QFileDevice::AutoCloseHandle);
+        return isOpen && Device().isOpen() ? 0 : EIO;
     }
 
     int ReadOld(QFile& file)
@@ -70,18 +81,20 @@ public:
 
     int Commit()
     {
-        File.Flush();
-        if (!File.WriteError && fdatasync(File.handle()) != 0)
-            File.WriteError = errno;
-        if (File.WriteError)
-            return File.WriteError;
-        if (const int error = Exists() ? fTemporary.PrepareToReplace(File.handle()) : 0)
+        if (fDraft && !(fDraft->Flush() && IECopyRange(*fDraft, 0, fFile, fDraft->size())))
+            return WriteError() ? WriteError() : EIO;
+        fFile.Flush();
+        if (!fFile.WriteError && fdatasync(fFile.handle()) != 0)
+            fFile.WriteError = errno;
+        if (fFile.WriteError)
+            return fFile.WriteError;
+        if (const int error = Exists() ? fTemporary.PrepareToReplace(fFile.handle()) : 0)
             return error;
         if (Exists() && !MayReplace())
             return ESTALE;
-        const int error = Exists() ? fTemporary.Replace(fName) : fTemporary.TakeName(File.handle(), fName);
+        const int error = Exists() ? fTemporary.Replace(fName) : fTemporary.TakeName(fFile.handle(), fName);
         if (error == 0 && Exists())
-            IENoteSavedAnew(fOldId, IEIdOfFile(File.handle()));
+            IENoteSavedAnew(fOldId, IEIdOfFile(fFile.handle()));
         if (error == 0)
             (void)fFolder.Sync();
         return error;
@@ -140,6 +153,8 @@ private:
         return fIsRead ? isThere && isAsRead : isThere || old.st_nlink < fFacts.st_nlink;
     }
 
+    TIERememberingFile<QFile> fFile;
+    std::unique_ptr<TIETemporaryFileStream> fDraft; // grows in its place where it can't be written in parts
     TOpenFolder fFolder;
     QByteArray fName;
     QFile fOld; // the one to be replaced
@@ -172,7 +187,7 @@ QString TSafeFile::Sentence(int systemError, bool isName) const
 
 QString TSafeFile::Error() const
 {
-    return fWork && fWork->File.WriteError ? Sentence(fWork->File.WriteError) : fError;
+    return fWork && fWork->WriteError() ? Sentence(fWork->WriteError()) : fError;
 }
 
 bool TSafeFile::Fail(int systemError, bool isName)
@@ -194,7 +209,7 @@ bool TSafeFile::Open()
 QIODevice& TSafeFile::Device()
 {
     Q_ASSERT(fWork);
-    return fWork->File;
+    return fWork->Device();
 }
 
 bool TSafeFile::ReadOld(QFile& file)

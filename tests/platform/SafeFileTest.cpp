@@ -5,12 +5,25 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
+#include <cerrno>
 #include <csignal>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <sys/xattr.h>
 #include <unistd.h>
+
+static int WholeFile = 0; // -1: some network drives take files only from the start to the end. Else that file
+
+extern "C" int ftruncate(int file, off_t size) noexcept
+{
+    if (WholeFile == 0)
+        return int(syscall(SYS_ftruncate, file, size));
+    WholeFile = file;
+    errno = EOPNOTSUPP;
+    return -1;
+}
 
 namespace {
 
@@ -84,6 +97,22 @@ TEST_F(SafeFile, TakesItsPlaceOnlyWhenComplete)
         cancelled.Device().write("half");
     }
     EXPECT_EQ(Content(Path), "NEW content");
+    EXPECT_EQ(Files(), 1);
+}
+
+TEST_F(SafeFile, GrowsElsewhereWhereADriveTakesOnlyWholeFiles)
+{
+    WholeFile = -1;
+    TSafeFile file(Path);
+    ASSERT_TRUE(file.Open());
+    const int onDrive = std::exchange(WholeFile, 0);
+    QIODevice& device = file.Device();
+    ASSERT_TRUE(device.write("??w") == 3 && device.seek(0) && device.write("ne") == 2 && device.seek(0));
+    EXPECT_EQ(device.readAll(), "new");
+    struct stat facts;
+    EXPECT_TRUE(fstat(onDrive, &facts) == 0 && facts.st_size == 0);
+    ASSERT_TRUE(file.Commit()) << qPrintable(file.Error());
+    EXPECT_EQ(Content(Path), "new");
     EXPECT_EQ(Files(), 1);
 }
 
