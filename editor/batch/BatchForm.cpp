@@ -100,6 +100,7 @@ void TBatchForm::AddSourceRow()
     fSourceEdit = new QLineEdit;
     fSourceEdit->setObjectName("SourceEdit");
     fSourceEdit->setReadOnly(true);
+    fSourceEdit->setPlaceholderText(tr("Choose it with Browse"));
     QToolButton* browse = MakeBrowseButton(
         "SourceBrowseButton", tr("Browse for Source Folder"), [this] { BrowseSource(); }, tr("Reload"),
         [this] { Reload(); });

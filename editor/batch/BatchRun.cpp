@@ -127,7 +127,7 @@ private:
         });
     }
 
-    // What would be written in its own place without being turned. False when nothing is left to do.
+    // What wouldn't be turned, only written again or copied. False when nothing is left to do.
     bool LeaveOutUpright(QStringList& files) const
     {
         std::vector<char> isUpright(size_t(files.size()));
@@ -135,7 +135,7 @@ private:
             RunSideBySide(worker, files.size(),
                 [&](qsizetype index) { isUpright[size_t(index)] = IsAsWanted(files[index], *fJob.Lossless); });
         };
-        if (fJob.Lossless->KeepOriginal || files.isEmpty())
+        if (files.isEmpty())
             return true;
         if (!WaitWithProgress(&fFrame.Window(), tr("Batch"), look))
             return false;
@@ -470,8 +470,8 @@ private:
             return;
         RequireFile(document);
         fTransformed += document.FileName();
-        if (!fJob.Lossless->KeepOriginal && !fReplaced.contains(document.FileName()))
-            return; // it stands upright
+        if (IsAsWanted(document.FileName(), *fJob.Lossless))
+            return;
         const TLosslessResult result =
             JpegLosslessTransformFile(document.FileName(), LosslessOptionsFor(document.FileName()));
         NoteWritten(result.Path, document.FileName());

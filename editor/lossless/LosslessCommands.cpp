@@ -127,7 +127,7 @@ private:
             QRect(QPoint(fOriginal->SelX1(), fOriginal->SelY1()), QPoint(fOriginal->SelX2(), fOriginal->SelY2()));
         if (!fFile.Find())
             Fail(tr("The file is gone, or it holds another picture now."));
-        if (!options.KeepOriginal && IsAsWanted(fFile.Path(), options))
+        if (IsAsWanted(fFile.Path(), options))
             return fOutcome->SetText(tr("It stands upright already, so it stays as it is."));
         const QString target = LosslessResultPath(fFile.Path(), options);
         if (!fMayWrite.contains(target)

@@ -6,7 +6,6 @@
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/io/streams/StreamHelpers.h"
-#include "platform/CopyRange.h"
 #include "platform/Failure.h"
 #include "platform/SafeFile.h"
 #include "suite/metadata/ClearMetadata.h"
@@ -110,10 +109,7 @@ TLosslessResult JpegLosslessTransformFile(const QString& path, const TLosslessOp
     struct stat before;
     fstat(source.handle(), &before);
     try {
-        if (!IsAsWanted(path, options))
-            result.Trimmed = TransformStream(source, file.Device(), options);
-        else if (!IECopyRange(source, 0, file.Device(), source.size()))
-            Fail(QObject::tr("Can't read %1").arg(path));
+        result.Trimmed = TransformStream(source, file.Device(), options);
     } catch (const std::exception& failure) {
         Fail(file.Error().isEmpty() ? failure.what() : file.Error()); // a full disk comes first
     }

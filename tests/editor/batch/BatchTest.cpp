@@ -679,8 +679,9 @@ TEST_F(Batch, WhatStandsUprightIsNotTouched)
     RunBatch({ "Lossless" }, [&](QDialog& dialog) {
         FromFolder(dialog);
         Choose(dialog, "Rotate by EXIF orientation");
-        Control<QAbstractButton>(dialog, "KeepOriginalCheckBox").click();
     });
+    EXPECT_EQ(Folder.Names(), QStringList({ "a.jpg", "lies.jpg", "lies_LosslessTransform.jpg" }));
+    RunBatch({}, [](QDialog& dialog) { Control<QAbstractButton>(dialog, "KeepOriginalCheckBox").click(); });
     EXPECT_EQ(Load("lies.jpg")->IEBitmap()->Width(), 16);
     EXPECT_TRUE(IEStampOfFile(stands) == before);
     EXPECT_FALSE(Messages.Texts.join('|').contains("a.jpg")) << qPrintable(Messages.Texts.join('|'));

@@ -130,19 +130,12 @@ TEST_F(Lossless, TheFilmBehindAPhotoGoesAlongUnlessAPartIsCutOut)
     EXPECT_TRUE(turned.contains(">1</G:MotionPhoto>"));
     EXPECT_TRUE(turned.contains("'16'") && !turned.contains("GainMap"));
     EXPECT_TRUE(IsAsWanted(path, upright));
+    EXPECT_FALSE(IsAsWanted(Folder.Write("c.jpg", "no picture"), upright));
 
     const TLosslessOptions cut = { .Transform = iejtCut, .Cut = { 0, 0, 16, 16 } };
     JpegLosslessTransformFile(path, cut);
     EXPECT_FALSE(Folder.Read("b_LosslessTransform.jpg").contains("ftyp"));
     EXPECT_FALSE(Folder.Read("b_LosslessTransform.jpg").contains("MotionPhoto"));
-}
-
-TEST_F(Lossless, WhatStandsUprightIsCopiedAsItIs)
-{
-    const QString path = Folder.Write("b.jpg", Folder.Read(QFileInfo(Photo(64, 32)).fileName()) + "more");
-    JpegLosslessTransformFile(path, { .Transform = {} });
-    EXPECT_TRUE(Folder.Read("b_LosslessTransform.jpg") == Folder.Read("b.jpg"));
-    EXPECT_FALSE(IsAsWanted(Folder.Write("c.jpg", "no picture"), { .Transform = {} }));
 }
 
 TEST_F(Lossless, ADamagedFileIsNotReplaced)
