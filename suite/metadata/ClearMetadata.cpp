@@ -38,6 +38,11 @@ bool IsXmp(uint8_t marker, QByteArrayView data)
     return marker == iejmAPP1 && IEJpegIsXMP(data);
 }
 
+bool IsComment(uint8_t marker, QByteArrayView)
+{
+    return marker == iejmCOM;
+}
+
 // Some segments tell how to decode the picture, what its colours are, and where further pictures are.
 bool IsMetadata(uint8_t marker, QByteArrayView data)
 {
@@ -307,6 +312,8 @@ void ClearIn(TJpegFile& file, TMetadataPart part)
     }
     if (part == mpGPS)
         file.ClearPlaceBehind();
+    if (part == mpPeopleAndPlaces)
+        file.RemoveSegments(IsComment);
     if (part == mpXMP)
         file.RemoveSegments(IsXmp);
     if (part == mpAll) {

@@ -97,8 +97,8 @@ constexpr TIptcRule IptcRules[] = { { 5, 64 }, { 7, 64 }, { 10, 1, false, IsDigi
     { 70, 10 }, { 75, 1 }, { 80, 32, true }, { 85, 32, true }, { 90, 32 }, { 95, 32 }, { 100, 3 }, { 101, 64 },
     { 103, 32 }, { 110, 32 }, { 115, 32 }, { 116, 128 }, { 120, 2000 }, { 122, 32, true }, { 130, 2 } };
 
-// Places that the picture tells of, by code and name, a part of the city, the headline, and whom to ask.
-constexpr int FurtherDataSets[] = { 26, 27, 92, 105, 118 };
+// Places that the picture tells of, by code and name, a part of the city, the headline, whom to ask, a second caption.
+constexpr int FurtherDataSets[] = { 26, 27, 92, 105, 118, 121 };
 
 const TIptcRule& RuleOf(const TField& field)
 {

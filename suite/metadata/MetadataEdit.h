@@ -12,7 +12,7 @@
 using TMetadataEdit = std::map<QString, QString>;
 
 // What no grid shows, and can only be cleared with all else.
-inline constexpr char FurtherFields[] = "Headline, Contact, People, Further Places";
+inline constexpr char FurtherFields[] = "Headline, Contact, JPEG Comment, People, Further Places";
 
 const QStringList& WritableExifLabels(); // the texts, the rating, and at the end the position
 const QStringList& PositionLabels(); // the version, and reference, degrees, minutes, seconds of both coordinates

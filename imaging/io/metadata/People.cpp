@@ -29,7 +29,7 @@ constexpr TXmpName Persons[] = { { Xmp::IptcExtension, "PersonInImage" },
     { Xmp::AcdseeRegions, "Regions" } };
 constexpr TXmpName RegionsAndPlaces[] = { { Xmp::Regions, "Regions" }, { Xmp::MicrosoftRegions, "RegionInfo" },
     { Xmp::IptcExtension, "ImageRegion" }, { Xmp::IptcExtension, "LocationCreated" },
-    { Xmp::IptcExtension, "LocationShown" }, { MediaPro, "Location" } };
+    { Xmp::IptcExtension, "LocationShown" }, { Xmp::DublinCore, "coverage" }, { MediaPro, "Location" } };
 
 } // namespace
 
@@ -42,7 +42,8 @@ QString IELeafOf(const QString& keyword)
 QByteArray IEWithoutPeopleAndPlaces(const QByteArray& packet)
 {
     TXmpPacket edited(packet);
-    for (const auto names : { std::span<const TXmpName>(Persons), std::span<const TXmpName>(RegionsAndPlaces) })
+    for (const auto names : { std::span<const TXmpName>(Keywords), std::span<const TXmpName>(Persons),
+             std::span<const TXmpName>(RegionsAndPlaces) })
         for (const TXmpName& name : names)
             edited.Remove(name);
     return edited.Result();

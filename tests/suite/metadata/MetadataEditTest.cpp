@@ -1,6 +1,7 @@
 #include "suite/metadata/MetadataEdit.h"
 
 #include "imaging/io/blocks/IptcInfo.h"
+#include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/params/IptcFields.h"
 #include "suite/metadata/Fields.h"
@@ -94,24 +95,27 @@ TEST(MetadataEdit, PeopleAndPlacesThatNoFieldShowsAreClearedWithAllElse)
     io.Params().SetXMP_Info(R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF
         xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"><rdf:Description rdf:about="" dji:GpsLatitude="48.137"
         xmlns:dji="http://www.dji.com/drone-dji/1.0/" xmlns:core="http://iptc.org/std/Iptc4xmpCore/1.0/xmlns/"
-        core:Location="Rose Street" xmlns:ext="http://iptc.org/std/Iptc4xmpExt/2008-02-29/" ext:Event="Party">
+        core:Location="Rose Street"
+        xmlns:acdsee="http://ns.acdsee.com/iptc/1.0/" acdsee:keywords="Zoe" xmlns:ext="http://iptc.org/std/Iptc4xmpExt/2008-02-29/" ext:Event="Party">
         <ext:PersonInImage><rdf:Bag><rdf:li>Anna</rdf:li></rdf:Bag></ext:PersonInImage>
         <ext:LocationShown><rdf:Bag><rdf:li ext:Sublocation="Our House"/></rdf:Bag></ext:LocationShown>
         <ext:LocationCreated><rdf:Bag><rdf:li ext:City="Rome"/></rdf:Bag></ext:LocationCreated>
         <mwg:Regions xmlns:mwg="http://www.metadataworkinggroup.com/schemas/regions/" mwg:Name="Bob"/>
         </rdf:Description></rdf:RDF></x:xmpmeta>)");
     io.Params().IPTC_Info->AddStringItem(2, 92, "Rose Street");
+    io.Params().JPEG_MarkerList->AddMarker(0xFE, "by hand");
     ASSERT_TRUE(io.SaveToFile(path, ioJPEG));
     const auto left = [&] {
         QByteArrayList found;
-        for (const char* text : { "48.137", "Rose Street", "Party", "Anna", "Our House", "Rome", "Bob" })
+        for (const char* text :
+            { "48.137", "Rose Street", "Party", "Anna", "Our House", "Rome", "Bob", "Zoe", "by hand" })
             if (folder.Read("a.jpg").contains(text))
                 found += text;
         return found.join(", ").toStdString();
     };
     TMetadataEdit edit = { { "City", "" }, { "Keywords", "" } };
     ASSERT_EQ(WriteMetadata(path, edit), "");
-    EXPECT_EQ(left(), "48.137, Rose Street, Party, Anna, Our House, Rome, Bob");
+    EXPECT_EQ(left(), "48.137, Rose Street, Party, Anna, Our House, Rome, Bob, Zoe, by hand");
     edit[FurtherFields] = QString();
     for (const QString& label : PositionLabels())
         edit[label] = QString();
