@@ -30,6 +30,7 @@ namespace {
 const QString AddressList = QStringLiteral("text/uri-list"), PlainText = QStringLiteral("text/plain");
 // How desktops tell a cut from a copy.
 const QString GnomeFiles = QStringLiteral("x-special/gnome-copied-files");
+const QString MateFiles = QStringLiteral("x-special/mate-copied-files"); // the same under another name
 const QString KdeCut = QStringLiteral("application/x-kde-cutselection");
 
 // Some programs name this machine as the host. What another one names lies elsewhere, and a name with a null character
@@ -50,7 +51,8 @@ QStringList LocalPaths(const QMimeData& data)
 
 bool IsCut(const QMimeData& data)
 {
-    return data.data(GnomeFiles).startsWith("cut") || data.data(KdeCut) == "1";
+    return data.data(GnomeFiles).startsWith("cut") || data.data(MateFiles).startsWith("cut")
+        || data.data(KdeCut) == "1";
 }
 
 TFileTransfer::TKind KindOf(Qt::DropAction action)
@@ -108,7 +110,9 @@ protected:
             urls.push_back(url);
             gnome += '\n' + url.toEncoded();
         }
-        return format == AddressList ? QVariant(urls) : format == GnomeFiles ? QVariant(gnome) : QVariant();
+        return format == AddressList                      ? QVariant(urls)
+            : format == GnomeFiles || format == MateFiles ? QVariant(gnome)
+                                                          : QVariant();
     }
 
 private:
@@ -241,7 +245,7 @@ void PutFilesOnClipboard(const QList<TFile>& files, bool cut)
     if (files.isEmpty())
         return;
     QApplication::clipboard()->setMimeData(
-        new TChosenFiles(files, { AddressList, PlainText, GnomeFiles, KdeCut }, cut));
+        new TChosenFiles(files, { AddressList, PlainText, GnomeFiles, MateFiles, KdeCut }, cut));
     if (cut)
         for (const TFile& file : files)
             CutFiles() += file.Id.Number;
@@ -257,7 +261,7 @@ void PasteFiles(QWidget* window, const QString& folder)
     const QMimeData* data = QApplication::clipboard()->mimeData();
     QMimeData answers; // of another program, which may not give any
     if (!dynamic_cast<const TChosenFiles*>(data)) {
-        for (const QString& format : { AddressList, GnomeFiles, KdeCut })
+        for (const QString& format : { AddressList, GnomeFiles, MateFiles, KdeCut })
             answers.setData(format, ClipboardData(format));
         data = &answers;
     }

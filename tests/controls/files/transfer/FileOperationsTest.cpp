@@ -59,6 +59,25 @@ TEST(FileOperations, WhatWasCutIsPastedAlsoFromAnotherVolume)
     EXPECT_EQ(folder.Names("to"), QStringList("a"));
 }
 
+TEST(FileOperations, WhatFileManagersHaveCutIsMoved)
+{
+    const TTestFolder folder;
+    const QString to = folder.MakeFolder("to");
+    QWidget window;
+    for (const auto& [format, says] : { std::pair("x-special/gnome-copied-files", "cut\n"),
+             { "x-special/mate-copied-files", "cut\n" }, { "application/x-kde-cutselection", "1" } }) {
+        auto* data = new QMimeData;
+        data->setUrls({ QUrl::fromLocalFile(folder.Write("a")) });
+        data->setData(format, says);
+        QGuiApplication::clipboard()->setMimeData(data);
+        PasteFiles(&window, to);
+        EXPECT_TRUE(WaitFor([&] {
+            return folder.Names("to") == QStringList("a") && folder.Names() == QStringList("to");
+        })) << format;
+        QFile::remove(to + "/a");
+    }
+}
+
 TEST(FileOperations, WhatTheTrashRefusesIsToldOnce)
 {
     const TTestFolder folder;
