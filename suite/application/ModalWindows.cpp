@@ -2,18 +2,19 @@
 
 #include "suite/application/SuiteApplication.h"
 
+#include <QPointer>
 #include <QTimer>
 #include <QWidget>
 #include <QWindow>
 
 #include <utility>
-#include <xcb/xcb.h>
 
 namespace {
 
 // Properties of a modal window
 constexpr char IsFollowed[] = "isFollowed"; // it has had the keys
 constexpr char WasMaximized[] = "wasMaximized"; // until it was minimised
+constexpr char StateBefore[] = "stateBefore"; // on X, where some desktops forget it too
 
 bool IsLeft = false; // the modal one: minimised, or the one that it blocks got its keys
 bool IsBlockedMinimized = false; // perhaps still: some desktops bring only the modal one back
@@ -56,52 +57,6 @@ void PutOnTop(QWidget& modal)
     QTimer::singleShot(100, unseen, &QObject::deleteLater);
 }
 
-xcb_connection_t* XServer() // null: there is none
-{
-    const auto* const x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
-    return x11 ? x11->connection() : nullptr;
-}
-
-// Qt tells X only of dialogs whose they are. Most desktops then do all the rest.
-void TellWhoseItIs(const QWindow& modal)
-{
-    xcb_connection_t* const server = XServer();
-    if (!server || !modal.transientParent())
-        return;
-    const auto owner = xcb_window_t(modal.transientParent()->winId());
-    xcb_change_property(server, XCB_PROP_MODE_REPLACE, xcb_window_t(modal.winId()), XCB_ATOM_WM_TRANSIENT_FOR,
-        XCB_ATOM_WINDOW, 32, 1, &owner);
-}
-
-void BlockedComesBack(const QWindow& modal)
-{
-    QWidget* const widget = QApplication::activeModalWidget();
-    if (widget && widget->windowHandle() == &modal && widget->isMinimized())
-        TSuiteApplication::BringToFront(*widget);
-}
-
-void FollowStates(QWindow& modal)
-{
-    QObject::connect(&modal, &QWindow::windowStateChanged, &modal, [&modal](Qt::WindowState state) {
-        if (state != Qt::WindowMinimized) // by the button in Qt's own title bar, which forgets that it was maximised
-            return;
-        const QWidget* const widget = QApplication::activeModalWidget();
-        modal.setProperty(WasMaximized, widget && widget->isMaximized());
-        MinimizeBlocked(modal);
-    });
-    QObject::connect(&modal, &QWindow::visibleChanged, &modal, [&modal](bool isVisible) {
-        if (!isVisible && std::exchange(IsBlockedMinimized, false) && modal.transientParent())
-            modal.transientParent()->requestActivate();
-    });
-    if (!XServer()) // Wayland tells only who has the keys
-        return;
-    for (QWindow* blocked = modal.transientParent(); blocked; blocked = blocked->transientParent())
-        QObject::connect(blocked, &QWindow::windowStateChanged, &modal, [&modal](Qt::WindowState state) {
-            if (state != Qt::WindowMinimized)
-                BlockedComesBack(modal);
-        });
-}
-
 void FollowFocus(QWindow* focused)
 {
     QWidget* const widget = QApplication::activeModalWidget();
@@ -113,7 +68,6 @@ void FollowFocus(QWindow* focused)
         return isFollowed ? BlockedHasFocus(*widget) : void();
     if (focused != modal)
         return;
-    TellWhoseItIs(*modal);
     if (std::exchange(IsLeft, false))
         PutOnTop(*widget);
     if (modal->property(WasMaximized).toBool()) {
@@ -123,12 +77,71 @@ void FollowFocus(QWindow* focused)
     if (isFollowed)
         return;
     modal->setProperty(IsFollowed, true);
-    FollowStates(*modal);
+    QObject::connect(modal, &QWindow::windowStateChanged, modal, [modal](Qt::WindowState state) {
+        if (state != Qt::WindowMinimized) // by the button in Qt's own title bar, which forgets that it was maximised
+            return;
+        const QWidget* const widget = QApplication::activeModalWidget();
+        modal->setProperty(WasMaximized, widget && widget->isMaximized());
+        MinimizeBlocked(*modal);
+    });
+    QObject::connect(modal, &QWindow::visibleChanged, modal, [modal](bool isVisible) {
+        if (!isVisible && std::exchange(IsBlockedMinimized, false) && modal->transientParent())
+            modal->transientParent()->requestActivate();
+    });
+}
+
+// ---- X tells what has been minimised and what comes back: what happens to one of them then happens to all
+
+bool IsMinimized(QWindow& window) // else notes its state, for when it comes back
+{
+    const Qt::WindowStates states = window.windowStates();
+    if (!states.testFlag(Qt::WindowMinimized))
+        window.setProperty(StateBefore, int(states));
+    return states.testFlag(Qt::WindowMinimized);
+}
+
+void KeepTogether(QWindow& modal, QWindow& changed)
+{
+    constexpr int Settles = 300; // milliseconds: some desktops bring the modal one back at once
+    QTimer::singleShot(Settles, &modal, [&modal, changed = QPointer(&changed)] {
+        const QWidget* const widget = QApplication::activeModalWidget();
+        if (!changed || !widget || widget->windowHandle() != &modal)
+            return;
+        const bool isMinimized = IsMinimized(*changed);
+        bool differs = false;
+        for (QWindow* each = &modal; each; each = each->transientParent())
+            if (each->isVisible() && IsMinimized(*each) != isMinimized) {
+                differs = true;
+                const Qt::WindowStates before(each->property(StateBefore).toInt());
+                each->setWindowStates(isMinimized ? before | Qt::WindowMinimized : before);
+            }
+        if (!differs || isMinimized)
+            return;
+        modal.raise();
+        modal.requestActivate();
+    });
+}
+
+void FollowStates(QWindow* focused)
+{
+    const QWidget* const widget = QApplication::activeModalWidget();
+    if (!focused || !widget || widget->windowHandle() != focused)
+        return;
+    const bool isFollowed = focused->property(IsFollowed).isValid();
+    focused->setProperty(IsFollowed, true);
+    for (QWindow* each = focused; each; each = each->transientParent()) {
+        IsMinimized(*each);
+        if (!isFollowed)
+            QObject::connect(
+                each, &QWindow::windowStateChanged, focused, [focused, each] { KeepTogether(*focused, *each); });
+    }
 }
 
 } // namespace
 
 void KeepModalWindowsInSight(QApplication& application)
 {
-    QObject::connect(&application, &QGuiApplication::focusWindowChanged, &application, FollowFocus);
+    const bool isX = QGuiApplication::platformName() == "xcb";
+    QObject::connect(
+        &application, &QGuiApplication::focusWindowChanged, &application, isX ? FollowStates : FollowFocus);
 }
