@@ -51,6 +51,13 @@ protected:
         painter.drawText(viewport()->rect(), Qt::AlignCenter, tr("Open an image with Ctrl+O, or drop files here."));
     }
 
+    void changeEvent(QEvent* event) override
+    {
+        QMdiArea::changeEvent(event);
+        if (event->type() == QEvent::PaletteChange)
+            setBackground(palette().dark()); // which it takes only once by itself
+    }
+
     // Without scroll bars, what the area's edge covers would be out of reach.
     void resizeEvent(QResizeEvent* event) override
     {
