@@ -118,6 +118,8 @@ bool TBigPicture::Open(TFullViewList& list)
     const QWidget* opener = QApplication::activeWindow();
     if (opener && !windowHandle()) // later it stays on the monitor where it was
         setScreen(opener->screen());
+    if (!isVisible()) // where nobody places windows, this is what it gets
+        setGeometry(screen()->availableGeometry());
     if (opener) { // both are minimised and come back together
         create();
         windowHandle()->setTransientParent(opener->windowHandle());
@@ -214,8 +216,6 @@ void TBigPicture::ApplyWindowMode()
 
 void TBigPicture::PlaceWindow()
 {
-    if (!isVisible()) // where nobody places windows, this is what it gets
-        setGeometry(screen()->availableGeometry());
     if (fFullScreenView)
         showFullScreen();
     else if (isFullScreen())
