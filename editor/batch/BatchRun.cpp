@@ -524,8 +524,8 @@ void ShowReport(TEditorFrame& frame, const TBatchReport& report)
             written.isEmpty() ? report.Remarks : QStringList(written) + report.Remarks);
 }
 
-// What a batch has made of other files. The next one over the same pictures makes them anew, unless somebody has
-// changed them since.
+// What a batch has made beside the originals. The next one that does so makes them anew, unless somebody has changed
+// them since.
 class TBatchResults
 {
 public:
@@ -535,12 +535,13 @@ public:
             fResults[path] = { source, IEStampOfFile(path) };
     }
 
-    void LeaveOut(QStringList& pictures) const
+    void LeaveOut(QStringList& pictures, const TBatchOutput& output) const
     {
         const QSet<QString> all(pictures.begin(), pictures.end());
         pictures.removeIf([&](const QString& path) {
             const auto [source, stamp] = fResults.value(path);
-            return source != path && all.contains(source) && IEStampOfFile(path) == stamp;
+            return source != path && all.contains(source) && IEStampOfFile(path) == stamp
+                && (output.Folder.isEmpty() || QFileInfo(path).dir() == QDir(output.Folder));
         });
     }
 
@@ -567,11 +568,13 @@ void AddBatchCommand(TEditorFrame& frame)
         std::optional<TBatchJob> job = form.Execute(frame.HasDocument());
         if (!job)
             return;
-        results->LeaveOut(job->Pictures);
+        if (job->Output)
+            results->LeaveOut(job->Pictures, *job->Output);
         if (job->Source != bsOpenedFiles && job->Pictures.isEmpty())
             return ShowWarning(&frame.Window(), tr("Batch"), tr("The source holds no supported image file."));
         const TBatchReport report = RunBatch(frame, *job);
-        results->Add(report);
+        if (job->Output)
+            results->Add(report);
         ShowReport(frame, report);
     };
     frame.Commands().Add({ "Batch1", tr("Batch.."), "", {}, batch1Click, Always, {}, {}, tr("Batch & Convertor") });

@@ -180,8 +180,14 @@ TEST_F(Batch, ResultsBesideTheirOriginalsAreMadeAnewToo)
         RunBatch({}, [](QDialog& dialog) { Control<QCheckBox>(dialog, "KeepOriginalFile").setChecked(true); });
         EXPECT_EQ(Folder.Names().join(' ').toStdString(), names);
     }
+    RunBatch({}, [&](QDialog& dialog) { ConvertTo(dialog, Folder.Path("out"), "JPEG"); });
+    EXPECT_EQ(Folder.Names("out").size(), 4);
+    ASSERT_TRUE(QDir(Folder.Path("out")).removeRecursively());
     Write("a.jpg", NoisyPicture(50, 50)); // by hand
-    RunBatch({}, [](QDialog& dialog) { Control<QCheckBox>(dialog, "KeepOriginalFile").setChecked(false); });
+    RunBatch({}, [](QDialog& dialog) {
+        Control<QCheckBox>(dialog, "KeepOriginalFile").setChecked(false);
+        ConvertTo(dialog, "Same as Source", "JPEG");
+    });
     EXPECT_EQ(Load("a.jpg")->IEBitmap()->Width(), 50);
 }
 
