@@ -11,10 +11,11 @@
 
 namespace {
 
-// Properties of a modal window
+// Properties of a modal window, and of those that it blocks
 constexpr char IsFollowed[] = "isFollowed"; // it has had the keys
 constexpr char WasMaximized[] = "wasMaximized"; // until it was minimised
 constexpr char StateBefore[] = "stateBefore"; // on X, where some desktops forget it too
+constexpr char WentAlong[] = "wentAlong"; // on X: minimised with the modal one
 
 bool IsLeft = false; // the modal one: minimised, or the one that it blocks got its keys
 bool IsBlockedMinimized = false; // perhaps still: some desktops bring only the modal one back
@@ -90,14 +91,16 @@ void FollowFocus(QWindow* focused)
     });
 }
 
-// ---- X tells what has been minimised and what comes back: what happens to one of them then happens to all
+// ---- X tells what has been minimised and what comes back, though also that of what is on another workspace
 
 bool IsMinimized(QWindow& window) // else notes its state, for when it comes back
 {
     const Qt::WindowStates states = window.windowStates();
-    if (!states.testFlag(Qt::WindowMinimized))
-        window.setProperty(StateBefore, int(states));
-    return states.testFlag(Qt::WindowMinimized);
+    if (states.testFlag(Qt::WindowMinimized))
+        return true;
+    window.setProperty(StateBefore, int(states));
+    window.setProperty(WentAlong, false);
+    return false;
 }
 
 void KeepTogether(QWindow& modal, QWindow& changed)
@@ -107,15 +110,22 @@ void KeepTogether(QWindow& modal, QWindow& changed)
         const QWidget* const widget = QApplication::activeModalWidget();
         if (!changed || !widget || widget->windowHandle() != &modal)
             return;
-        const bool isMinimized = IsMinimized(*changed);
-        bool differs = false;
-        for (QWindow* each = &modal; each; each = each->transientParent())
-            if (each->isVisible() && IsMinimized(*each) != isMinimized) {
-                differs = true;
-                const Qt::WindowStates before(each->property(StateBefore).toInt());
-                each->setWindowStates(isMinimized ? before | Qt::WindowMinimized : before);
+        const bool leaves = IsMinimized(*changed);
+        if (leaves && changed != &modal)
+            return;
+        bool comesBack = false;
+        for (QWindow* each = &modal; each; each = each->transientParent()) {
+            const bool isMinimized = IsMinimized(*each);
+            const Qt::WindowStates before(each->property(StateBefore).toInt());
+            if (leaves && !isMinimized && each->isVisible()) {
+                each->setWindowStates(before | Qt::WindowMinimized);
+                each->setProperty(WentAlong, true);
+            } else if (!leaves && isMinimized && (each == &modal || each->property(WentAlong).toBool())) {
+                each->setWindowStates(before);
+                comesBack = true;
             }
-        if (!differs || isMinimized)
+        }
+        if (!comesBack)
             return;
         modal.raise();
         modal.requestActivate();
