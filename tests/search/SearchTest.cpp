@@ -76,7 +76,7 @@ protected:
     }
     void ExpectSoon(const std::string& names)
     {
-        WaitFor([&] { return Listed() == names; }, 20000);
+        WaitFor([&] { return Listed() == names; });
         EXPECT_EQ(Listed(), names);
     }
     void SetRule(size_t number, const QString& field, TRuleOperator test, const QString& value)
@@ -259,7 +259,7 @@ TEST_F(Search, ResultsGoWithTheirFolder)
 
     const QString now = Folder.Path("a;c"); // as long as before
     ASSERT_TRUE(QDir().rename(Root, now));
-    EXPECT_TRUE(WaitFor([&] { return List().SelectedPath() == now + "/trip/b.jpg"; }, 20000));
+    EXPECT_TRUE(WaitFor([&] { return List().SelectedPath() == now + "/trip/b.jpg"; }));
     WaitFor([] { return false; }, 700); // and all has been read again
     EXPECT_EQ(Listed(), "sub/b.jpg trip/a.jpg trip/b.jpg");
     EXPECT_TRUE(QFile::remove(now + "/trip/a.jpg"));
@@ -514,7 +514,7 @@ TEST_F(Search, MissesNothingThatComesWhileItRuns)
     putInAll("/a.jpg");
     Press("Button_Find");
     putInAll("/b.jpg");
-    EXPECT_TRUE(WaitFor([this] { return !Form->Busy() && List().Count() == 2 * Folders; }, 20000)) << List().Count();
+    EXPECT_TRUE(WaitFor([this] { return !Form->Busy() && List().Count() == 2 * Folders; })) << List().Count();
 }
 
 TEST_F(Search, SortsAndKeepsItsColumns)

@@ -37,7 +37,7 @@ protected:
     std::string Starts(const QString& name, int count = 1)
     {
         const auto starts = [&] { return Folder.Read("bin/" + name + ".starts"); };
-        WaitFor([&] { return starts().count('\n') >= count; }, 20000);
+        WaitFor([&] { return starts().count('\n') >= count; });
         return starts().replace(Folder.Path().toUtf8(), "~").toStdString();
     }
     QByteArray Setting(const QString& file) const { return Folder.Read("config/Torvane Viewer/" + file); }

@@ -25,9 +25,9 @@ protected:
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         environment.insert("QT_QPA_PLATFORM", "offscreen");
         environment.insert("ASAN_OPTIONS", "detect_leaks=0"); // of the libraries that a desktop loads
-        for (const char* folder : { "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR" })
+        for (const char* folder : { "XDG_CONFIG_HOME", "XDG_DATA_HOME" })
             environment.insert(folder, Home.MakeFolder(folder));
-        QFile::setPermissions(Home.Path("XDG_RUNTIME_DIR"), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+        environment.insert("XDG_RUNTIME_DIR", Runtime.path());
         process.setProcessEnvironment(environment);
         process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
         process.start(QDir(qEnvironmentVariable("PROGRAMS")).filePath(program), arguments);
@@ -37,7 +37,7 @@ protected:
     void StartFirst(QProcess& process, const QString& program, const QStringList& arguments = {})
     {
         Start(process, program, arguments);
-        const QDir sockets(Home.Path("XDG_RUNTIME_DIR"), "*+" + program, QDir::NoSort, QDir::System | QDir::Files);
+        const QDir sockets(Runtime.path(), "*+" + program, QDir::NoSort, QDir::System | QDir::Files);
         ASSERT_TRUE(WaitFor([&] {
             sockets.refresh();
             QLocalSocket connection;
@@ -64,6 +64,7 @@ protected:
     static QString Setting(const QString& file) { return "XDG_CONFIG_HOME/Torvane Viewer/" + file; } // in Home
 
     TTestFolder Home;
+    const QTemporaryDir Runtime { "/tmp/XXXXXX" }; // the path of a socket has room for about a hundred characters
 
 private:
     bool KillAllOfHome() const

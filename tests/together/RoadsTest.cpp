@@ -29,7 +29,7 @@ protected:
         fStarted.push_back(std::make_unique<QProcess>());
         Start(*fStarted.back(), program, arguments);
     }
-    TProcess Named(const char* name) const { return { Home.Path("XDG_RUNTIME_DIR"), name }; }
+    TProcess Named(const char* name) const { return { Runtime.path(), name }; }
     bool FindAndSelect(const QString& name)
     {
         return Search.Enter("Edit_Filename", name) && Search.Choose("Find") && Search.Says(name)

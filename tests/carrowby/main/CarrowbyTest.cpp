@@ -64,7 +64,7 @@ protected:
         for (const char key : keys) {
             const size_t before = Seen.size();
             Run(commands.at(key));
-            EXPECT_TRUE(WaitFor([&] { return Seen.size() > before || !Show().Running(); }, 10000));
+            EXPECT_TRUE(WaitFor([&] { return Seen.size() > before || !Show().Running(); }));
             if (Seen.size() == before)
                 Seen += '.';
         }
@@ -72,12 +72,12 @@ protected:
     }
     void WaitForPicture(const std::function<bool(const QImage&)>& wanted)
     {
-        ASSERT_TRUE(WaitFor([&] { return !Form->Player().Busy() && wanted(Form->Player().Display()); }, 10000));
+        ASSERT_TRUE(WaitFor([&] { return !Form->Player().Busy() && wanted(Form->Player().Display()); }));
     }
 
     void WaitToSee(const char* seen)
     {
-        ASSERT_TRUE(WaitFor([&] { return Seen == seen; }, 10000)) << Seen;
+        ASSERT_TRUE(WaitFor([&] { return Seen == seen; })) << Seen;
     }
     QString Entry(char letter, const QString& fields = {}) const
     {
@@ -170,7 +170,7 @@ TEST_F(Carrowby, StepsInQuickSuccessionAllCount)
     Play(">");
     for (const char* step : { "ChangeNextImage", "ChangeNextImage", "Skip22", "ChangePreviousImage" })
         Run(step);
-    EXPECT_TRUE(WaitFor([&] { return Seen.back() == 'd'; }, 10000)) << Seen;
+    EXPECT_TRUE(WaitFor([&] { return Seen.back() == 'd'; })) << Seen;
     EXPECT_EQ(Play(">"), "e");
 }
 
@@ -244,7 +244,7 @@ TEST_F(Carrowby, ThePauseBringsTheNextPictureHoweverLongItIs)
     EXPECT_EQ(Seen, "a");
     Options().ShowPause = 1;
     Options().TimeButton = "seconds";
-    EXPECT_TRUE(WaitFor([&] { return Seen == "ab"; }, 10000));
+    EXPECT_TRUE(WaitFor([&] { return Seen == "ab"; }));
 
     Form->Commands().Menu("PopupMenu1").popup({});
     QTest::qWait(1500);
@@ -284,7 +284,7 @@ TEST_F(Carrowby, ALaterListingReplacesTheOneThatRuns)
     Options().WatchFolderChanges = true;
     Options().AutoStartShowafterFolderChanges = true;
     Write("w", { 8, 8 }, "other");
-    EXPECT_TRUE(WaitFor([&] { return Seen == "xyxw"; }, 10000));
+    EXPECT_TRUE(WaitFor([&] { return Seen == "xyxw"; }));
 
     Write("x", { 9, 9 }, "other"); // as a rating does
     Folder.Write("other/notes.txt");
@@ -299,7 +299,7 @@ TEST_F(Carrowby, WhoBeginsToWatchAFolderGetsWhatHasComeSinceItWasListed)
     Open();
     Write("c");
     Options().WatchFolderChanges = true;
-    EXPECT_TRUE(WaitFor([&] { return Show().List().Count() == 3; }, 10000));
+    EXPECT_TRUE(WaitFor([&] { return Show().List().Count() == 3; }));
 }
 
 TEST_F(Carrowby, TheNextRunGoesOnAfterTheLastPictureShown)
@@ -405,7 +405,7 @@ TEST_F(Carrowby, ViewsReturnToTheWindowAsItWasAndThePictureFollows)
         WaitForPicture([&](const QImage& shown) { return shown.height() == std::min(Form->width(), Form->height()); });
         EXPECT_EQ(Form->Player().cursor() == Qt::BlankCursor, Form->isFullScreen());
         Run("NormalView");
-        EXPECT_TRUE(WaitFor([&] { return Form->geometry() == place; }, 2000));
+        EXPECT_TRUE(WaitFor([&] { return Form->geometry() == place; }));
         EXPECT_NE(Form->Player().cursor(), Qt::BlankCursor);
     }
 }
@@ -416,7 +416,7 @@ TEST_F(Carrowby, BareKeysYieldToAField)
     Open();
     Form->activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(Form.get()));
-    ASSERT_TRUE(WaitFor([&] { return Form->Commands()["ChangeNextImage"].isEnabled(); }, 10000));
+    ASSERT_TRUE(WaitFor([&] { return Form->Commands()["ChangeNextImage"].isEnabled(); }));
     auto* pause = Form->findChild<QSpinBox*>("ShowPause");
     pause->setFocus();
     QTest::keyClick(pause, Qt::Key_PageUp);
@@ -440,7 +440,7 @@ TEST_F(Carrowby, TheShowGoesOnFromTheEntryThatWasSearched)
         QTest::keyClick(search, Qt::Key_Return);
     });
     Run("JumpToSpecificImage1");
-    EXPECT_TRUE(WaitFor([&] { return Seen == "abad"; }, 10000));
+    EXPECT_TRUE(WaitFor([&] { return Seen == "abad"; }));
     EXPECT_EQ(Play("<"), "c");
 
     Options().WatchFolderChanges = true;
@@ -689,11 +689,11 @@ TEST_F(Carrowby, CommandsActOnTheShownPictureWhateverAnotherProgramCallsIt)
     QDir().rename(Entry('a'), Entry('x'));
     QDir().rename(Entry('b'), Entry('a'));
     EXPECT_EQ(Show().SelectedPaths(), QStringList(Entry('x')));
-    EXPECT_TRUE(WaitFor([&] { return Show().ShownImage() == Entry('x'); }, 10000));
+    EXPECT_TRUE(WaitFor([&] { return Show().ShownImage() == Entry('x'); }));
 
     Write("x", { 60, 30 });
     EXPECT_EQ(Show().SelectedPaths(), QStringList());
-    EXPECT_TRUE(WaitFor([&] { return Show().Shown().Size.width() == 60; }, 10000));
+    EXPECT_TRUE(WaitFor([&] { return Show().Shown().Size.width() == 60; }));
     EXPECT_EQ(Show().SelectedPaths(), QStringList(Entry('x')));
 }
 
@@ -721,12 +721,12 @@ TEST_F(Carrowby, CommandsActOnThePictureThatIsStillSeenWhileTheNextComesUp)
     Options().Step = 1;
     Options().ShowPause = 1;
     Options().Auto = true;
-    ASSERT_TRUE(WaitFor([&] { return Show().ShownImage() == Entry('b'); }, 10000));
+    ASSERT_TRUE(WaitFor([&] { return Show().ShownImage() == Entry('b'); }));
     EXPECT_EQ(Show().SelectedPaths(), QStringList(Entry('a')));
-    ASSERT_TRUE(WaitFor([&] { return !Form->Player().Busy(); }, 10000));
+    ASSERT_TRUE(WaitFor([&] { return !Form->Player().Busy(); }));
     EXPECT_EQ(Show().SelectedPaths(), QStringList(Entry('b')));
 
-    ASSERT_TRUE(WaitFor([&] { return Show().ShownImage() == Entry('a'); }, 10000));
+    ASSERT_TRUE(WaitFor([&] { return Show().ShownImage() == Entry('a'); }));
     EXPECT_EQ(Show().SelectedPaths(), QStringList(Entry('b')));
     Form->Commands().Menu("PopupMenu1").popup({}); // it names the one that comes up
     EXPECT_EQ(Show().SelectedPaths(), QStringList(Entry('a')));

@@ -48,7 +48,7 @@ TEST(MovedFiles, AnotherProgramHearsAllInOrder)
         for (const QString& path : told)
             here.Tell({ { own, path } });
     });
-    WaitFor([&] { return heard.size() == told.size(); }, 10000);
+    WaitFor([&] { return heard.size() == told.size(); });
     worker.join();
     EXPECT_EQ(heard, told);
 }

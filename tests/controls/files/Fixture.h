@@ -5,6 +5,7 @@
 #include <QElapsedTimer>
 #include <QFile>
 #include <QTemporaryDir>
+#include <QThread>
 
 #include <gtest/gtest.h>
 
@@ -16,9 +17,11 @@
 inline bool WaitFor(const std::function<bool()>& condition, int milliseconds = 60000)
 {
     QElapsedTimer clock;
-    for (clock.start(); !condition(); QCoreApplication::processEvents(QEventLoop::AllEvents, 20))
+    for (clock.start(); !condition(); QThread::msleep(1)) { // what it waits for needs the processor
         if (clock.elapsed() > milliseconds)
             return false;
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    }
     return true;
 }
 

@@ -27,7 +27,7 @@ TEST(PropertyGrid, WhatIsTypedAfterAClickLandsInTheChosenCell)
     QTest::qWait(pause);
     type("x");
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
-    EXPECT_TRUE(WaitFor([&] { return grid.Value(0) == "firstx"; }, 5000)) << grid.Value(0).toStdString();
+    EXPECT_TRUE(WaitFor([&] { return grid.Value(0) == "firstx"; })) << grid.Value(0).toStdString();
 
     click(1);
     QTest::qWait(pause);

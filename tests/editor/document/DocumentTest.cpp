@@ -111,7 +111,7 @@ TEST_F(Opening, TakesTheListOfAnotherProgramAndASecondStart)
     QObject::connect(Form.statusBar(), &QStatusBar::messageChanged, &Form, [&](const QString& note) { notes += note; });
     WriteUnicodePathList(SettingsFile(EditorFilesList), { Folder.Write("note.txt"), Folder.WritePicture("a.jpg") });
     Form.OpenAgain({ "/portable", Folder.WritePicture("b.png") });
-    ASSERT_TRUE(WaitFor([this] { return Frame.MDIChildren().size() == 2; }, 10000));
+    ASSERT_TRUE(WaitFor([this] { return Frame.MDIChildren().size() == 2; }));
     EXPECT_EQ(Document().ShortName(), "b.png");
     EXPECT_FALSE(QFile::exists(SettingsFile(EditorFilesList)));
     EXPECT_TRUE(notes.startsWith("Only pictures are taken"));
@@ -130,7 +130,7 @@ TEST_F(Opening, TakesFilesThatAreDroppedOnADocumentOrSaysWhyNot)
     QDropEvent drop(place, Qt::MoveAction | Qt::CopyAction, &files, Qt::LeftButton, {});
     QApplication::sendEvent(Form.windowHandle(), &enter);
     QApplication::sendEvent(Form.windowHandle(), &drop);
-    ASSERT_TRUE(WaitFor([this] { return Frame.MDIChildren().size() == 2 && !Messages.Texts.isEmpty(); }, 10000));
+    ASSERT_TRUE(WaitFor([this] { return Frame.MDIChildren().size() == 2 && !Messages.Texts.isEmpty(); }));
     EXPECT_EQ(Document().FileName(), path);
     EXPECT_EQ(drop.dropAction(), Qt::CopyAction);
     EXPECT_TRUE(Messages.Texts[0].contains("note.txt"));

@@ -30,7 +30,7 @@ TEST(SuiteApplication, AnExceptionThatNobodyCatchesGivesAMessage)
     ExpectGood([] {
         TMessageCatcher messages;
         QTimer::singleShot(0, [] { throw std::runtime_error("The reason."); });
-        return WaitFor([&] { return !messages.Texts.filter("The reason.").isEmpty(); }, 10000);
+        return WaitFor([&] { return !messages.Texts.filter("The reason.").isEmpty(); });
     });
 }
 

@@ -17,7 +17,7 @@ TEST(ModalWindows, AreMinimizedAndComeBackWithAllThatTheyBlock)
     for (QDialog* each : { &options, static_cast<QDialog*>(&color) }) {
         each->show();
         each->activateWindow();
-        ASSERT_TRUE(WaitFor([&] { return each->isActiveWindow(); }, 2000));
+        ASSERT_TRUE(WaitFor([&] { return each->isActiveWindow(); }));
     }
     color.windowHandle()->setWindowStates(Qt::WindowMinimized);
     EXPECT_EQ(options.windowHandle()->windowStates(), Qt::WindowMinimized);
@@ -25,7 +25,7 @@ TEST(ModalWindows, AreMinimizedAndComeBackWithAllThatTheyBlock)
 
     QObject::connect(qApp, &QGuiApplication::focusWindowChanged, &window, [&](QWindow* now) { focused += now; });
     window.windowHandle()->requestActivate();
-    WaitFor([&] { return focused.size() == 2; }, 2000);
+    WaitFor([&] { return focused.size() == 2; });
     EXPECT_EQ(focused, QList({ window.windowHandle(), color.windowHandle() }));
 
     // Its keys went to the main window, as when it's minimised by key; then somebody comes back to that one
@@ -33,8 +33,8 @@ TEST(ModalWindows, AreMinimizedAndComeBackWithAllThatTheyBlock)
     other.show();
     for (const QWidget* each : { &window, &other }) {
         each->windowHandle()->requestActivate();
-        ASSERT_TRUE(WaitFor([&] { return focused.last() == each->windowHandle(); }, 2000));
+        ASSERT_TRUE(WaitFor([&] { return focused.last() == each->windowHandle(); }));
     }
     window.windowHandle()->requestActivate();
-    EXPECT_TRUE(WaitFor([&] { return focused.last() == color.windowHandle(); }, 500));
+    EXPECT_TRUE(WaitFor([&] { return focused.last() == color.windowHandle(); }));
 }

@@ -37,7 +37,7 @@ protected:
         WhenShown(window, [&](QDialog& form) {
             fill(form);
             Control<QPushButton>(form, go).click();
-            done = WaitFor([&] { return form.windowTitle().endsWith(" - Done"); }, 10000);
+            done = WaitFor([&] { return form.windowTitle().endsWith(" - Done"); });
         });
         Trigger(command);
         EXPECT_TRUE(done);

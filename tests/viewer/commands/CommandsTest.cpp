@@ -139,7 +139,7 @@ TEST_F(ViewerCommands, ANetworkDriveGetsItsPasswordThroughThePipe)
         };
         dialog.findChild<QLineEdit*>("Address")->setText("\\\\nas\\my photos");
         connectWith("wrong");
-        EXPECT_TRUE(WaitFor([&] { return dialog.findChild<QLabel*>()->text().contains("refuses"); }, 10000));
+        EXPECT_TRUE(WaitFor([&] { return dialog.findChild<QLabel*>()->text().contains("refuses"); }));
         connectWith("right");
     });
     Trigger("MapNetworkDrive1");

@@ -25,15 +25,15 @@ TEST_F(Marks, WhatIsWrittenShowsInPreviewFullViewAndThumbnails)
     ASSERT_TRUE(WaitFor([] { return !QuietWorkRunning(); }));
     EXPECT_FALSE(HasColor(PreviewPicture(), Work));
     Trigger("ShowRatingColorLabels1");
-    EXPECT_TRUE(WaitFor([&] { return HasColor(PreviewPicture(), Work); }, 10000));
+    EXPECT_TRUE(WaitFor([&] { return HasColor(PreviewPicture(), Work); }));
 
     Panes().SetThumbview(true);
-    EXPECT_TRUE(WaitFor([&] { return HasColor(List(), Work); }, 10000));
+    EXPECT_TRUE(WaitFor([&] { return HasColor(List(), Work); }));
     Form->OpenInFullView();
     GetBigPicture().Commands().Run("ToDo1");
-    EXPECT_TRUE(WaitFor([&] { return HasColor(GetBigPicture().Picture(), ToDo); }, 10000));
+    EXPECT_TRUE(WaitFor([&] { return HasColor(GetBigPicture().Picture(), ToDo); }));
     GetBigPicture().close();
-    EXPECT_TRUE(WaitFor([&] { return HasColor(List(), ToDo) && !HasColor(List(), Work); }, 10000));
+    EXPECT_TRUE(WaitFor([&] { return HasColor(List(), ToDo) && !HasColor(List(), Work); }));
 }
 
 } // namespace

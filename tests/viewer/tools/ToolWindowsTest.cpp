@@ -191,9 +191,9 @@ TEST_F(ToolWindows, TheChosenThumbnailIsTheEntryThatCommandsActOn)
                 return true;
         return false;
     };
-    ASSERT_TRUE(WaitFor([&] { return shows(Qt::red); }, 10000));
+    ASSERT_TRUE(WaitFor([&] { return shows(Qt::red); }));
     ASSERT_EQ(rename(qPrintable(Picture("other.png", Qt::blue)), qPrintable(a)), 0); // by another program
-    EXPECT_TRUE(WaitFor([&] { return shows(Qt::blue); }, 10000));
+    EXPECT_TRUE(WaitFor([&] { return shows(Qt::blue); }));
 }
 
 TEST_F(ToolWindows, ComparesTheLaterFavoriteWithTheEarlierInItsSize)

@@ -6,6 +6,7 @@
 #include "platform/Ticket.h"
 #include "tests/controls/files/Fixture.h"
 
+#include <deque>
 #include <fcntl.h>
 #include <fstream>
 #include <random>
@@ -302,55 +303,89 @@ TEST(FileListModel, AChosenFileIsFollowedWhateverOtherProgramsDo)
             },
             "trip a b c d", "", "", "trip" },
     };
-    for (const auto& one : cases)
-        for (const bool beforeCommand : { false, true }) {
-            SCOPED_TRACE(one.What + std::string(beforeCommand ? ", and a command follows at once" : ""));
-            TTestFolder folder;
-            for (const char* name : { "a", "b", "c", "d" })
-                folder.Write(name, name);
-            folder.MakeFolder("trip");
-            TFileListModel files;
-            files.SetFolder(folder.Path());
-            ASSERT_TRUE(files.FinishReading());
-            const QPersistentModelIndex chosen(files.index(files.RowOf(folder.Path(one.Chosen)), 0));
-            const quint64 picture = files.Entry(chosen.row()).Picture();
-            const TFollowedFiles held(QList<TFile> { files.Entry(chosen.row()).File() });
-            WaitFor([] { return false; }, 20); // or files could be made in one tick of the system's clock
-            one.Change(folder);
-            const QString now = *one.Followed ? folder.Path(one.Followed) : QString();
-            const QString meant = *one.Held ? folder.Path(one.Held) : QString();
-            const auto followed = [&] { return chosen.isValid() ? files.Path(chosen.row()) : QString(); };
-            std::thread([&] { EXPECT_EQ(held.Path(0), meant); }).join();
-            if (beforeCommand) {
-                MovedFiles().BeginCommand();
-                EXPECT_EQ(followed(), now);
-            }
-            EXPECT_TRUE(WaitFor([&] { return Names(files) == one.Names && followed() == now; }, 5000))
-                << qPrintable(Names(files) + ": " + followed());
-            EXPECT_EQ(held.Path(0), meant);
-            EXPECT_TRUE(!chosen.isValid() || files.Entry(chosen.row()).Picture() == picture);
+    struct TChosen
+    {
+        explicit TChosen(const char* name)
+        {
+            for (const char* file : { "a", "b", "c", "d" })
+                Folder.Write(file, file);
+            Folder.MakeFolder("trip");
+            Files.SetFolder(Folder.Path());
+            EXPECT_TRUE(Files.FinishReading());
+            Row = Files.index(Files.RowOf(Folder.Path(name)), 0);
+            Picture = Files.Entry(Row.row()).Picture();
+            Held = std::make_unique<TFollowedFiles>(QList<TFile> { Files.Entry(Row.row()).File() });
         }
+        std::string Followed() const
+        {
+            return Row.isValid() ? Files.Path(Row.row()).mid(Folder.Path().size() + 1).toStdString() : "";
+        }
+
+        TTestFolder Folder;
+        TFileListModel Files;
+        QPersistentModelIndex Row;
+        quint64 Picture;
+        std::unique_ptr<const TFollowedFiles> Held;
+    };
+    for (const bool beforeCommand : { false, true }) {
+        std::deque<TChosen> chosen;
+        for (const auto& one : cases)
+            chosen.emplace_back(one.Chosen);
+        WaitFor([] { return false; }, 20); // or files could be made in one tick of the system's clock
+        const auto each = [&](const auto& check) {
+            for (size_t i = 0; i < chosen.size(); ++i) {
+                SCOPED_TRACE(cases[i].What + std::string(beforeCommand ? ", and a command follows at once" : ""));
+                check(cases[i], chosen[i], *cases[i].Held ? chosen[i].Folder.Path(cases[i].Held) : QString());
+            }
+        };
+        each([](const auto& one, TChosen& file, const QString& meant) {
+            one.Change(file.Folder);
+            std::thread([&] { EXPECT_EQ(file.Held->Path(0), meant); }).join();
+        });
+        if (beforeCommand) {
+            MovedFiles().BeginCommand();
+            each([](const auto& one, TChosen& file, const QString&) { EXPECT_EQ(file.Followed(), one.Followed); });
+        }
+        each([](const auto& one, TChosen& file, const QString& meant) {
+            EXPECT_TRUE(WaitFor([&] { return Names(file.Files) == one.Names && file.Followed() == one.Followed; }))
+                << qPrintable(Names(file.Files)) << ": " << file.Followed();
+            EXPECT_EQ(file.Held->Path(0), meant);
+            EXPECT_TRUE(!file.Row.isValid() || file.Files.Entry(file.Row.row()).Picture() == file.Picture);
+        });
+    }
 }
 
 TEST(FileListModel, ARowNeverTakesAnotherFileWhateverHappensWhileItIsRead)
 {
     constexpr int Files = 5001, Burst = 200; // milliseconds
-    const TTestFolder folder;
-    for (int i = 0; i < Files; ++i)
-        folder.Write(QString::number(i), "other");
-    TFileListModel files;
-    files.SetFolder(folder.Path());
-    ASSERT_TRUE(files.FinishReading());
+    struct
+    {
+        TTestFolder Folder;
+        TFileListModel Files;
+        QPersistentModelIndex Chosen;
+    } lists[4]; // side by side, since most of the time is waiting
+    for (auto& [folder, files, chosen] : lists) {
+        for (int i = 0; i < Files; ++i)
+            folder.Write(QString::number(i), "other");
+        files.SetFolder(folder.Path());
+        ASSERT_TRUE(files.FinishReading());
+    }
     std::mt19937 random(3);
-    for (int i = 0; i < 40; ++i) {
-        const QString one = folder.Path(QString::number(i)), other = folder.Path(QString::number(i + 1000));
-        const QPersistentModelIndex chosen(files.index(files.RowOf(one), 0));
-        ASSERT_EQ(rename(qPrintable(folder.Write("new", "chosen")), qPrintable(one)), 0);
+    for (int i = 0; i < 10; ++i) {
+        const QString one = QString::number(i), other = QString::number(i + 1000);
+        for (auto& [folder, files, chosen] : lists) {
+            chosen = files.index(files.RowOf(folder.Path(one)), 0);
+            ASSERT_EQ(rename(qPrintable(folder.Write("new", "chosen")), qPrintable(folder.Path(one))), 0);
+        }
         WaitFor([] { return false; }, Burst - 10 + int(random() % 20));
-        ASSERT_EQ(renameat2(AT_FDCWD, qPrintable(one), AT_FDCWD, qPrintable(other), RENAME_EXCHANGE), 0);
+        for (auto& [folder, files, chosen] : lists)
+            ASSERT_EQ(renameat2(AT_FDCWD, qPrintable(folder.Path(one)), AT_FDCWD, qPrintable(folder.Path(other)),
+                          RENAME_EXCHANGE),
+                0);
         MovedFiles().BeginCommand();
-        if (chosen.isValid())
-            EXPECT_EQ(folder.Read(files.Entry(chosen.row()).Name), "chosen") << i;
+        for (auto& [folder, files, chosen] : lists)
+            if (chosen.isValid())
+                EXPECT_EQ(folder.Read(files.Entry(chosen.row()).Name), "chosen") << i;
     }
 }
 

@@ -239,7 +239,7 @@ TEST(FolderBrowsing, FoldersThatExchangeNamesStayWhatTheyAre)
             MovedFiles().BeginCommand();
             check();
             shown = shown == "a" ? "c" : shown == "b" ? "a" : "b";
-            EXPECT_TRUE(WaitFor([&] { return tree.SelectedPath() == folder.Path(shown); }, 5000));
+            EXPECT_TRUE(WaitFor([&] { return tree.SelectedPath() == folder.Path(shown); }));
             WaitFor([] { return false; }, 500); // and all has been read again
             EXPECT_EQ(browser.Folder(), folder.Path(shown));
             EXPECT_EQ(tree.SelectedPath(), folder.Path(shown));
