@@ -1,0 +1,2 @@
+# In Debian 12 plain clang++ is too old.
+find_program(CMAKE_CXX_COMPILER NAMES clang++-19 clang++ REQUIRED)
