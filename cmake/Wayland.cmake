@@ -10,5 +10,7 @@ foreach(part client-header private-code)
 endforeach()
 file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/generated/wayland/xdg-activation.h CONTENT "${functions}" @ONLY)
 
+set(QT_NO_PRIVATE_MODULE_WARNING ON)
+find_package(Qt6GuiPrivate QUIET) # a package of its own since Qt 6.10
 target_include_directories(suite SYSTEM PRIVATE ${CMAKE_BINARY_DIR}/generated/wayland)
 target_link_libraries(suite PRIVATE Qt6::GuiPrivate PkgConfig::WAYLAND)

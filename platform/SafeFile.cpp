@@ -122,7 +122,7 @@ private:
             fOldId = IEIdOfFile(known);
             if (links == 0 && id.Exists() && !IEIsSameFile(fOldId, id))
                 return close(known), ESTALE;
-            fOld.open(known, QIODevice::ReadOnly, QFileDevice::AutoCloseHandle);
+            (void)fOld.open(known, QIODevice::ReadOnly, QFileDevice::AutoCloseHandle);
             if (fstat(known, &fFacts) != 0 || !S_ISLNK(fFacts.st_mode))
                 return 0;
             struct stat file; // the system may refuse to follow a link that somebody else has put there

@@ -72,6 +72,6 @@ public:
     explicit TIETemporaryFileStream(const QString& folder = TemporaryFolder())
         : TIERememberingFile(folder + QStringLiteral("/XXXXXX"))
     {
-        open();
+        (void)open();
     }
 };

@@ -10,12 +10,12 @@
 
 namespace {
 
-TIEView& ViewOf(TIEView* given, const TIOParams* parent, const std::string& role)
+TIEView& ViewOf(TIEView* given, const TIOParams* parent, const char* role)
 {
     if (!given && parent && parent->ZidarUdAnnot->AttachedView)
         given = dynamic_cast<TIEView*>(parent->ZidarUdAnnot->AttachedView());
     if (!given)
-        throw EIEException(role + " not a TZidarUdView");
+        throw EIEException(std::string(role) + " not a TZidarUdView");
     return *given;
 }
 

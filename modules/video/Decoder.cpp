@@ -30,9 +30,8 @@ int BitCountOf(int pixelFormat)
 // The matrix says where the picture's axes point. Only quarter turns and mirroring are taken.
 int OrientationOf(const AVStream& video)
 {
-    size_t size = 0;
-    const uint8_t* const data = av_stream_get_side_data(&video, AV_PKT_DATA_DISPLAYMATRIX, &size);
-    if (!data || size < 9 * sizeof(int32_t))
+    const uint8_t* const data = DisplayMatrixOf(video);
+    if (!data)
         return 1;
     const auto sign = [data](int index) {
         const int32_t value = reinterpret_cast<const int32_t*>(data)[index];
@@ -204,7 +203,7 @@ private:
             bool hasKeyFrame = false, isDecoded;
             do {
                 isDecoded = DecodeNext();
-                hasKeyFrame |= isDecoded && fVideo.Frame->key_frame;
+                hasKeyFrame |= isDecoded && IsKeyFrame(*fVideo.Frame);
             } while (isDecoded && fVideo.Frame->best_effort_timestamp < time);
             const int64_t end = fTimes.empty() ? TimeOf(index + 1) : time + 1;
             if (isDecoded && hasKeyFrame && fVideo.Frame->best_effort_timestamp < end) {

@@ -39,14 +39,15 @@ AVPixelFormat PixelFormatOf(const QImage& image)
 // For lossy codecs what every player knows, where the size allows it.
 AVPixelFormat PixelFormatFor(const AVCodec& codec, QSize size)
 {
-    if (!codec.pix_fmts)
+    const AVPixelFormat* const formats = PixelFormatsOf(codec);
+    if (!formats)
         return AV_PIX_FMT_BGR24;
     const bool isLossy = avcodec_descriptor_get(codec.id)->props & AV_CODEC_PROP_LOSSY;
-    const AVPixelFormat first = codec.pix_fmts[0];
+    const AVPixelFormat first = formats[0];
     if (isLossy && size.width() % 2 == 0 && size.height() % 2 == 0
         && (first == AV_PIX_FMT_YUV420P || first == AV_PIX_FMT_YUVJ420P))
         return first;
-    const AVPixelFormat best = avcodec_find_best_pix_fmt_of_list(codec.pix_fmts, AV_PIX_FMT_BGR24, 0, nullptr);
+    const AVPixelFormat best = avcodec_find_best_pix_fmt_of_list(formats, AV_PIX_FMT_BGR24, 0, nullptr);
     return codec.id == AV_CODEC_ID_MJPEG ? AV_PIX_FMT_YUVJ444P : best;
 }
 

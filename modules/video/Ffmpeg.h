@@ -29,6 +29,40 @@ struct TFfmpegDeleter
 
 template <typename T> using TOwned = std::unique_ptr<T, TFfmpegDeleter>;
 
+// What FFmpeg 8 has under other names than the versions before. Null when there is none.
+#if LIBAVCODEC_VERSION_MAJOR < 62
+inline const uint8_t* DisplayMatrixOf(const AVStream& video)
+{
+    return av_stream_get_side_data(&video, AV_PKT_DATA_DISPLAYMATRIX, nullptr);
+}
+inline const AVPixelFormat* PixelFormatsOf(const AVCodec& encoder)
+{
+    return encoder.pix_fmts;
+}
+inline bool IsKeyFrame(const AVFrame& frame)
+{
+    return frame.key_frame;
+}
+#else
+inline const uint8_t* DisplayMatrixOf(const AVStream& video)
+{
+    const AVCodecParameters& codec = *video.codecpar;
+    const AVPacketSideData* const matrix =
+        av_packet_side_data_get(codec.coded_side_data, codec.nb_coded_side_data, AV_PKT_DATA_DISPLAYMATRIX);
+    return matrix ? matrix->data : nullptr;
+}
+inline const AVPixelFormat* PixelFormatsOf(const AVCodec& encoder)
+{
+    const void* formats = nullptr;
+    avcodec_get_supported_config(nullptr, &encoder, AV_CODEC_CONFIG_PIX_FORMAT, 0, &formats, nullptr);
+    return static_cast<const AVPixelFormat*>(formats);
+}
+inline bool IsKeyFrame(const AVFrame& frame)
+{
+    return frame.flags & AV_FRAME_FLAG_KEY;
+}
+#endif
+
 inline TOwned<AVIOContext> MakeIO(QIODevice& device, bool forWriting)
 {
     constexpr int BufferSize = 65536;

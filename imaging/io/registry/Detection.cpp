@@ -180,7 +180,7 @@ int IEFileTypeOfFile(const QString& fileName, TIEFileTypeMode mode)
     if (fileName.isEmpty() || !QFileInfo(fileName).isFile())
         return ioUnknown;
     QFile file(fileName);
-    file.open(QIODevice::ReadOnly);
+    (void)file.open(QIODevice::ReadOnly);
     return IEFileTypeOfFile(file, fileName, mode);
 }
 
