@@ -194,7 +194,7 @@ TEST_F(ImageInfo, WhatIsTypedStaysWithItsPictureWhileOneGoesOn)
     List().SelectPath(c);
     ASSERT_TRUE(WaitFor([&] { return info.Path() == c; }));
     ASSERT_TRUE(WaitFor(question));
-    EXPECT_TRUE(question()->informativeText().contains("b.jpg"));
+    EXPECT_TRUE(question()->informativeText().remove(QChar(0x200b)).contains("b.jpg"));
     EXPECT_EQ(artist(a) + artist(b), "");
     question()->button(QMessageBox::Save)->click();
     EXPECT_TRUE(WaitFor([&] { return artist(a) + artist(b) == "AnnBob"; }));

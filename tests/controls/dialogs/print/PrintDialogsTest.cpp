@@ -2,6 +2,7 @@
 #include "controls/framegrid/FrameGrid.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/printing/Printer.h"
+#include "tests/support/Dialogs.h"
 #include "tests/support/Messages.h"
 #include "tests/support/Pdf.h"
 #include "tests/support/Pictures.h"
@@ -22,8 +23,8 @@ protected:
     // Runs when the next form is up.
     void InForm(std::function<void()> use)
     {
-        QTimer::singleShot(0, [this, use] {
-            Form = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+        WhenShown("PrintForm", [this, use](QDialog& form) {
+            Form = &form;
             ASSERT_TRUE(QTest::qWaitForWindowActive(Form));
             use();
         });
@@ -37,7 +38,7 @@ protected:
     void Print()
     {
         QFile::remove(Path);
-        QTimer::singleShot(0, [] { qobject_cast<QDialog*>(QApplication::activeModalWidget())->accept(); });
+        WhenShown("PdfNameDialog", [](QDialog& dialog) { dialog.accept(); });
         Find<QPushButton>("PrintButton").click();
     }
 
