@@ -40,8 +40,8 @@ QList<QImage> IEFillImageListFromResources(int firstId, int lastId, int size, in
     const int side = newSize > 0 ? newSize : size;
     QList<QImage> list;
     for (int id = firstId; id <= lastId; ++id) {
-        TIEBitmap image(
-            QImage(u":/"_qs + namePrefix + QString::number(id), "PNG").convertToFormat(QImage::Format_ARGB32));
+        TIEBitmap image(QImage(QStringLiteral(":/") + namePrefix + QString::number(id), "PNG")
+                            .convertToFormat(QImage::Format_ARGB32));
         if (image.IsEmpty())
             IECheckMemory(image.Allocate(side, side, ie32RGB, clBlack, 0) || side < 1);
         else if (smooth && (image.Width() != side || image.Height() != side))

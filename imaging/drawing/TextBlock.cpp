@@ -10,7 +10,9 @@ constexpr double Endless = 1e6; // the layout counts in 26 bits
 
 QString WithLineSeparators(QString text)
 {
-    return text.replace(u"\r\n"_qs, u"\n"_qs).replace(u'\r', u'\n').replace(u'\n', QChar::LineSeparator);
+    return text.replace(QStringLiteral("\r\n"), QStringLiteral("\n"))
+        .replace(u'\r', u'\n')
+        .replace(u'\n', QChar::LineSeparator);
 }
 
 } // namespace

@@ -41,7 +41,7 @@ QString TIEAngleLayer::Label() const
     QString number = QString::number(SweepAngle(), 'f', std::clamp(LabelDecimalPlaces, 0, 10));
     while (number.contains(u'.') && (number.endsWith(u'0') || number.endsWith(u'.')))
         number.chop(1);
-    return QString(LabelText).replace(u"%s"_qs, number);
+    return QString(LabelText).replace(QStringLiteral("%s"), number);
 }
 
 TIEAngleLayer::TParts TIEAngleLayer::Parts(double zoom) const

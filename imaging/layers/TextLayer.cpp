@@ -8,7 +8,7 @@ TIETextLayer::TIETextLayer()
 
 QString TIETextLayer::ShownText() const
 {
-    return RulerMode == iermLabel ? RulerText(ResizedWidth) + u" × "_qs + RulerText(ResizedHeight) : Text;
+    return RulerMode == iermLabel ? RulerText(ResizedWidth) + QStringLiteral(" × ") + RulerText(ResizedHeight) : Text;
 }
 
 TIETextFrame TIETextLayer::Frame(double zoom) const

@@ -61,7 +61,7 @@ QByteArray BmpOf(TIEBitmap picture, TColor background, QSize dpi)
 // Types of images are named after an extension: "image/tiff", "image/x-MS-bmp", "image/svg+xml".
 int FileTypeOf(const QString& format)
 {
-    static const QRegularExpression name(uR"(^image/(?:\w+-)*(\w+)(?:\+xml)?$)"_qs);
+    static const QRegularExpression name(QStringLiteral(R"(^image/(?:\w+-)*(\w+)(?:\+xml)?$)"));
     const QRegularExpressionMatch match = name.match(format);
     return match.hasMatch() ? IEFileTypeOfExtension(u'.' + match.captured(1)) : int(ioUnknown);
 }

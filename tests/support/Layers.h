@@ -46,7 +46,7 @@ inline void AddAllKindsOfLayers(TIEView& view)
     shape.FillColor2 = 0x0000FF;
     shape.FillGradient = gpgVertical;
     shape.SoftShadow = { true, 2, 3, 2, 70, { 60, 0, 0 } };
-    shape.Name = u"Stern 星 \U0001F31F"_qs;
+    shape.Name = QStringLiteral("Stern 星 \U0001F31F");
 
     auto& line = AddLayer<TIELineLayer>(view);
     line.SetPoints({ 185.5, 20 }, { 135, 60 });
@@ -68,7 +68,7 @@ inline void AddAllKindsOfLayers(TIEView& view)
 
     auto& text = AddLayer<TIETextLayer>(view);
     text.SetRect({ 68, 75, 70, 60 });
-    text.Text = u"Two lines of text"_qs;
+    text.Text = QStringLiteral("Two lines of text");
     text.Font = { .Height = -20, .Color = 0x800000, .Style = fsItalic };
     text.BorderShape = iesSpeechBubbleLeftInShort;
     text.TextOverflow = ietoShrink;

@@ -15,7 +15,7 @@ constexpr double PointsPerPixel = 0.75;
 
 QString Attribute(const char* name, const QString& value)
 {
-    return u" %1=\"%2\""_qs.arg(QLatin1StringView(name), value);
+    return QStringLiteral(" %1=\"%2\"").arg(QLatin1StringView(name), value);
 }
 
 QString Coordinate(double pixels)
@@ -25,7 +25,7 @@ QString Coordinate(double pixels)
 
 QString Length(const char* name, double pixels)
 {
-    return Attribute(name, Coordinate(pixels) + u"px"_qs);
+    return Attribute(name, Coordinate(pixels) + QStringLiteral("px"));
 }
 
 QString BoxAttributes(const QRectF& box)
@@ -40,7 +40,7 @@ QString PointText(QPointF point)
 
 QString ColorText(TColor color)
 {
-    return color == clNone ? u"none"_qs : IEQColor(color).name().toUpper();
+    return color == clNone ? QStringLiteral("none") : IEQColor(color).name().toUpper();
 }
 
 QString StrokeAttributes(const TIEPen& pen)
@@ -57,7 +57,7 @@ QString LineAttributes(const TIEPen& pen, bool hasCorners)
     for (const double length : pen.ToQPen().dashPattern())
         dashes += IESVGNumber(length * pen.Width);
     return (dashes.isEmpty() ? QString() : Attribute("stroke-dasharray", dashes.join(u' ')))
-        + (hasCorners && pen.LineJoin == ieljRound ? Attribute("stroke-linejoin", u"round"_qs) : QString());
+        + (hasCorners && pen.LineJoin == ieljRound ? Attribute("stroke-linejoin", QStringLiteral("round")) : QString());
 }
 
 QString LookAttributes(const TIESVGLook& look, bool hasCorners = false)
@@ -76,13 +76,14 @@ QString IESVGRotateAttribute(const QTransform& transform, QPointF center)
     if (transform.determinant() > 0 && QLineF(center, transform.map(center)).length() < 0.01) {
         const double clockwise = std::remainder(-QLineF(0, 0, transform.m11(), transform.m12()).angle(), 360);
         return Attribute("transform",
-            u"rotate(%1 %2 %3)"_qs.arg(IESVGNumber(clockwise), Coordinate(center.x()), Coordinate(center.y())));
+            QStringLiteral("rotate(%1 %2 %3)")
+                .arg(IESVGNumber(clockwise), Coordinate(center.x()), Coordinate(center.y())));
     }
     QStringList numbers;
     for (const double number :
         { transform.m11(), transform.m12(), transform.m21(), transform.m22(), transform.dx(), transform.dy() })
         numbers += QString::number(number, 'g', 8);
-    return Attribute("transform", u"matrix(%1)"_qs.arg(numbers.join(u' ')));
+    return Attribute("transform", QStringLiteral("matrix(%1)").arg(numbers.join(u' ')));
 }
 
 QString Element(const char* name, const QString& attributes, const TIESVGMarks& marks, const QString& content = {},
@@ -90,8 +91,8 @@ QString Element(const char* name, const QString& attributes, const TIESVGMarks& 
 {
     const QString id = marks.Name.isEmpty() ? QString() : Attribute("id", IESVGEncodeText(marks.Name));
     const QString opacity = marks.Opacity >= 1 ? QString() : Attribute("opacity", IESVGNumber(marks.Opacity));
-    return u"<%1%2%3%4%5>%6%7</%1>"_qs.arg(
-        QLatin1StringView(name), id, attributes, opacity, last, content, IESVGTitleTag(marks.Hint));
+    return QStringLiteral("<%1%2%3%4%5>%6%7</%1>")
+        .arg(QLatin1StringView(name), id, attributes, opacity, last, content, IESVGTitleTag(marks.Hint));
 }
 
 bool Shows(const TIESVGLook& look)
@@ -102,7 +103,7 @@ bool Shows(const TIESVGLook& look)
 QString FillRuleAttribute(const TIESVGLook& look)
 {
     return look.Brush.Color != clNone && look.Brush.FillMode == iefmFillModeAlternate
-        ? Attribute("fill-rule", u"evenodd"_qs)
+        ? Attribute("fill-rule", QStringLiteral("evenodd"))
         : QString();
 }
 
@@ -111,18 +112,19 @@ QString SegmentText(const TIEPointFormat& format, QPointF to)
     const QString first = PointText({ format.CurveX1, format.CurveY1 });
     switch (format.Action) {
     case iepaMoveTo:
-        return u"M "_qs + PointText(to);
+        return QStringLiteral("M ") + PointText(to);
     case iepaBezierCurveTo:
-        return u"C "_qs + first + PointText({ format.CurveX2, format.CurveY2 }) + PointText(to);
+        return QStringLiteral("C ") + first + PointText({ format.CurveX2, format.CurveY2 }) + PointText(to);
     case iepaQuadraticCurveTo:
-        return u"Q "_qs + first + PointText(to);
+        return QStringLiteral("Q ") + first + PointText(to);
     case iepaArcTo:
-        return u"A %1%2 %3 %4 %5"_qs.arg(first, Coordinate(format.CurveX2))
+        return QStringLiteral("A %1%2 %3 %4 %5")
+            .arg(first, Coordinate(format.CurveX2))
             .arg(int(format.ArcLarge))
             .arg(int(format.ArcSweepCW))
             .arg(PointText(to).trimmed());
     default:
-        return u"L "_qs + PointText(to);
+        return QStringLiteral("L ") + PointText(to);
     }
 }
 
@@ -132,12 +134,14 @@ QString FontAttributes(const QFont& font, TColor color)
     const bool isStandard =
         font.family() == u"Sans Serif" || font.family() == u"Serif" || font.family() == u"Monospace";
     const QString name = IESVGEncodeText(isStandard ? QFontInfo(font).family() : font.family());
-    const QString lines =
-        (font.underline() ? u"underline "_qs : QString()) + (font.strikeOut() ? u"line-through"_qs : QString());
-    return Attribute("font-family", (name.contains(u' ') ? u'\'' + name + u'\'' : name) + u", Arial, Helvetica"_qs)
-        + Attribute("font-size", IESVGNumber(font.pixelSize() * PointsPerPixel) + u"pt"_qs)
-        + Attribute("fill", ColorText(color)) + (font.italic() ? Attribute("font-style", u"italic"_qs) : QString())
-        + (font.bold() ? Attribute("font-weight", u"bold"_qs) : QString())
+    const QString lines = (font.underline() ? QStringLiteral("underline ") : QString())
+        + (font.strikeOut() ? QStringLiteral("line-through") : QString());
+    return Attribute("font-family",
+               (name.contains(u' ') ? u'\'' + name + u'\'' : name) + QStringLiteral(", Arial, Helvetica"))
+        + Attribute("font-size", IESVGNumber(font.pixelSize() * PointsPerPixel) + QStringLiteral("pt"))
+        + Attribute("fill", ColorText(color))
+        + (font.italic() ? Attribute("font-style", QStringLiteral("italic")) : QString())
+        + (font.bold() ? Attribute("font-weight", QStringLiteral("bold")) : QString())
         + (lines.isEmpty() ? QString() : Attribute("text-decoration", lines.trimmed()));
 }
 
@@ -149,13 +153,13 @@ QString IESVGTextLine(
         line.Text.chop(1);
     if (line.Text.isEmpty())
         return {};
-    const auto [anchor, share] = alignment == iejLeft ? std::pair(u"start"_qs, 0.0)
-        : alignment == iejRight                       ? std::pair(u"end"_qs, 1.0)
-                                                      : std::pair(u"middle"_qs, 0.5);
+    const auto [anchor, share] = alignment == iejLeft ? std::pair(QStringLiteral("start"), 0.0)
+        : alignment == iejRight                       ? std::pair(QStringLiteral("end"), 1.0)
+                                                      : std::pair(QStringLiteral("middle"), 0.5);
     return Element("text",
         Length("x", line.Start.x() + line.Width * share) + Length("y", line.Start.y())
-            + Attribute("text-anchor", anchor) + Attribute("dominant-baseline", u"baseline"_qs) + attributes
-            + (line.Text == line.Text.simplified() ? QString() : Attribute("xml:space", u"preserve"_qs)),
+            + Attribute("text-anchor", anchor) + Attribute("dominant-baseline", QStringLiteral("baseline")) + attributes
+            + (line.Text == line.Text.simplified() ? QString() : Attribute("xml:space", QStringLiteral("preserve"))),
         marks, IESVGEncodeText(line.Text));
 }
 
@@ -169,7 +173,7 @@ QString IESVGNumber(double number)
             + (text.contains(u"1.") ? 4 : 2));
     while (text.contains(u'.') && (text.endsWith(u'0') || text.endsWith(u'.')))
         text.chop(1);
-    return text == u"-0" ? u"0"_qs : text;
+    return text == u"-0" ? QStringLiteral("0") : text;
 }
 
 QString IESVGEncodeText(QStringView text)
@@ -191,7 +195,7 @@ QString IESVGEncodeText(QStringView text)
 
 QString IESVGTitleTag(const QString& hint)
 {
-    return hint.isEmpty() ? QString() : u"<title>%1</title>"_qs.arg(IESVGEncodeText(hint));
+    return hint.isEmpty() ? QString() : QStringLiteral("<title>%1</title>").arg(IESVGEncodeText(hint));
 }
 
 QString IESVGLink(const QString& elements, const QString& url)
@@ -280,12 +284,12 @@ QString IESVGImage(
     file.open(QIODevice::ReadWrite);
     if (!io.SaveToStream(file, fileType))
         throw EIEException(io.Error().toStdString());
-    const QString data = u"data:image/%1;base64,%2"_qs.arg(
-        IEFileFormatExt(fileType, 0).toLower(), QLatin1StringView(file.data().toBase64()));
+    const QString data = QStringLiteral("data:image/%1;base64,%2")
+                             .arg(IEFileFormatExt(fileType, 0).toLower(), QLatin1StringView(file.data().toBase64()));
     const bool isStretched = !qFuzzyCompare(box.width() * bitmap.Height(), box.height() * bitmap.Width());
     return Element("image",
         BoxAttributes(box) + Attribute("xlink:href", data)
-            + (isStretched ? Attribute("preserveAspectRatio", u"none"_qs) : QString())
+            + (isStretched ? Attribute("preserveAspectRatio", QStringLiteral("none")) : QString())
             + IESVGRotateAttribute(transform, box.center()),
         marks, {}, Attribute("alt", IESVGEncodeText(marks.Hint)));
 }

@@ -152,7 +152,7 @@ void TIESVGParser::Walk(const TOutput& output, TProgressRec& progress)
 {
     const TIESVGDocument document(fSvgRawFileContent);
     if (!document.Root()) {
-        progress.AbortDamaged(u"it holds no drawing"_qs);
+        progress.AbortDamaged(QStringLiteral("it holds no drawing"));
         return;
     }
     const TIESVGStyleSheet sheet(document, ProcessDefines);
@@ -180,7 +180,7 @@ void TIESVGParser::Walk(const TOutput& output, TProgressRec& progress)
     if (!document.Error().isEmpty())
         progress.AbortDamaged(document.Error());
     else if (fSvgTagCount == 0)
-        progress.AbortDamaged(u"it holds no drawing"_qs);
+        progress.AbortDamaged(QStringLiteral("it holds no drawing"));
 }
 
 void TIESVGParser::CheckTagCount() const

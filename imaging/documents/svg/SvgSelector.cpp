@@ -77,7 +77,7 @@ QString TIESVGSelector::Key() const
         return u'#' + last.Id;
     if (!last.Classes.isEmpty())
         return u'.' + last.Classes[0];
-    return last.Name.isEmpty() ? u"*"_qs : last.Name;
+    return last.Name.isEmpty() ? QStringLiteral("*") : last.Name;
 }
 
 int TIESVGSelector::Specificity() const

@@ -141,7 +141,7 @@ void TIESVGStyleSheet::ApplyRules(const TIESVGNode& node, TIESVGStyle& style) co
             }
         }
     };
-    apply(u"*"_qs);
+    apply(QStringLiteral("*"));
     apply(node.Name.left(LongestValue).toString());
     for (const QStringView word : node.Attribute(u"class").tokenize(u' ', Qt::SkipEmptyParts))
         apply(u'.' + word.toString());
@@ -234,7 +234,7 @@ TFont IESVGFontStyle(const TIESVGStyle& style, double pixels)
     const QStringView family = Unquoted(style[iespFontFamily].left(style[iespFontFamily].indexOf(u',')));
     const bool isBold = style[iespFontWeight].startsWith(u"bold") || style[iespFontWeight].toInt() >= LightestBold;
     const bool isItalic = style[iespFontStyle] == u"italic" || style[iespFontStyle] == u"oblique";
-    return { .Name = family.isEmpty() ? u"Times New Roman"_qs : family.toString(),
+    return { .Name = family.isEmpty() ? QStringLiteral("Times New Roman") : family.toString(),
         .Height = -std::max(IERound(pixels), 1),
         .Style = TFontStyles((isBold ? fsBold : 0) | (isItalic ? fsItalic : 0)
             | (style[iespDecoration].contains(u"underline") ? fsUnderline : 0)
@@ -246,7 +246,7 @@ QString IESVGStylesAsAttributes(const TIESVGStyle& style)
     QString text;
     const auto add = [&](size_t property, QStringView value) {
         if (!value.isEmpty())
-            text += u" %1=\"%2\""_qs.arg(PropertyNames[property], value.toString().toHtmlEscaped());
+            text += QStringLiteral(" %1=\"%2\"").arg(PropertyNames[property], value.toString().toHtmlEscaped());
     };
     for (size_t i = 0; i < iespOpacity; ++i) {
         add(i, style.Texts[i]);

@@ -15,8 +15,8 @@ QString TransformText(const QTransform& m)
         return u'(' + texts.join(u',') + u')';
     };
     if (m.isScaling())
-        return u"matrix"_qs + list({ m.m11(), m.m12(), m.m21(), m.m22(), m.dx(), m.dy() });
-    return m.isIdentity() ? QString() : u"translate"_qs + list({ m.dx(), m.dy() });
+        return QStringLiteral("matrix") + list({ m.m11(), m.m12(), m.m21(), m.m22(), m.dx(), m.dy() });
+    return m.isIdentity() ? QString() : QStringLiteral("translate") + list({ m.dx(), m.dy() });
 }
 
 QString WithoutTitles(const TIESVGNode& node)
@@ -51,8 +51,9 @@ TIESVGTag IESVGTagOf(const TIESVGElement& element, const TIESVGSurroundings& aro
         node.Type == iestComment ? CommentText(node.Text) : element.Title(), element.ForcedSize.width(),
         element.ForcedSize.height() };
     if (const TIESVGTextPiece* piece = element.Piece) {
-        tag.Content = uR"(<text x="%1" y="%2">%3</text>)"_qs.arg(
-            IESVGNumber(piece->Start.x()), IESVGNumber(piece->Start.y()), IESVGEncodeText(piece->Text));
+        tag.Content =
+            QStringLiteral(R"(<text x="%1" y="%2">%3</text>)")
+                .arg(IESVGNumber(piece->Start.x()), IESVGNumber(piece->Start.y()), IESVGEncodeText(piece->Text));
         TIESVGStyle placed = piece->Style;
         placed.Texts[iespTextAnchor] = placed.Texts[iespBaseline] = {};
         tag.InheritedStyles = IESVGStylesAsAttributes(placed);

@@ -14,7 +14,7 @@ void WriteDocument(
 {
     elements.removeAll(QString());
     if (elements.isEmpty()) {
-        progress.Abort(u"There is nothing visible to save."_qs);
+        progress.Abort(QStringLiteral("There is nothing visible to save."));
         return;
     }
     QStringList lines = { QString::asprintf(
@@ -22,10 +22,10 @@ void WriteDocument(
         R"(xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink">)",
         area.width(), area.height(), area.x(), area.y(), area.width(), area.height()) };
     if (!IESVGParams().Attribution.isEmpty())
-        lines += u"<!-- %1 -->"_qs.arg(IESVGParams().Attribution);
+        lines += QStringLiteral("<!-- %1 -->").arg(IESVGParams().Attribution);
     if (!title.isEmpty())
         lines += IESVGTitleTag(title);
-    for (const QString& line : lines << elements << u"</svg>"_qs) {
+    for (const QString& line : lines << elements << QStringLiteral("</svg>")) {
         const QByteArray bytes = line.toUtf8() + "\r\n";
         if (!IECheckedWrite(stream, bytes.constData(), bytes.size(), progress))
             return;

@@ -32,7 +32,8 @@ std::vector<TPlusLine> LinesOf(QString text, TIEMetaFace& face, double widest)
 {
     const double space = face.Glyph(QStringLiteral(" ")).Advance;
     std::vector<TPlusLine> lines;
-    for (const QString& paragraph : text.remove(u'\r').remove(QChar(0)).replace(u'\t', u"    "_qs).split(u'\n')) {
+    for (const QString& paragraph :
+        text.remove(u'\r').remove(QChar(0)).replace(u'\t', QStringLiteral("    ")).split(u'\n')) {
         lines.emplace_back();
         double gap = 0;
         for (const QString& word : paragraph.split(u' ')) {

@@ -75,7 +75,7 @@ QString IEShortenText(const TIECanvas& canvas, const QString& text, double width
     for (QString rest = text; !rest.isEmpty() && canvas.TextWidth(shown) > width;) {
         const int unit = (side == iemtsLeft ? rest.back() : rest.front()).isSurrogate() && rest.size() > 1 ? 2 : 1;
         rest = (side == iemtsLeft ? rest.chopped(unit) : rest.sliced(unit)).trimmed();
-        shown = side == iemtsLeft ? rest + u"..."_qs : u"..."_qs + rest;
+        shown = side == iemtsLeft ? rest + QStringLiteral("...") : QStringLiteral("...") + rest;
     }
     return shown;
 }
@@ -85,7 +85,8 @@ int IEPrintHeading(const TIEPrintCanvas& canvas, const TIEPageSettings& page, in
 {
     TIEPrintPage told = { index, isSheet, canvas.DpiX, canvas.DpiY, canvas.Size.width() / canvas.DpiX,
         canvas.Size.height() / canvas.DpiY,
-        QString(page.Heading).replace(u"###"_qs, pageNo == 0 ? QString() : u" Page %1"_qs.arg(pageNo + 1)),
+        QString(page.Heading)
+            .replace(QStringLiteral("###"), pageNo == 0 ? QString() : QStringLiteral(" Page %1").arg(pageNo + 1)),
         { .Height = std::max(IERound(canvas.Size.height() * page.HeadingHeight / 100), 1),
             .Color = page.HeadingColor,
             .Style = fsBold } };

@@ -37,7 +37,7 @@ TEST(LayerKinds, PointsFollowTheRectangleAndTheRotation)
 
     TIEAngleLayer angle;
     angle.SetPoints({ 10, 0 }, { 0, 0 }, { 0, 10 });
-    EXPECT_EQ(angle.Label(), u"90°"_qs);
+    EXPECT_EQ(angle.Label(), QStringLiteral("90°"));
     angle.AngleMode = ieamCounterClockwise;
     EXPECT_EQ(angle.SweepAngle(), 270);
 

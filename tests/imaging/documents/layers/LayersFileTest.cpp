@@ -163,7 +163,7 @@ TEST(LayersFile, OldestRecords)
     TIEView view;
     ASSERT_TRUE(view.IO().LoadFromBuffer(file));
     EXPECT_TRUE(SamePicture(view.CurrentBitmap(), pixels));
-    EXPECT_EQ(view.Layer(0).Name, u"Äx"_qs);
+    EXPECT_EQ(view.Layer(0).Name, QStringLiteral("Äx"));
     EXPECT_EQ(view.Layer(0).Operation, ielAdd);
     EXPECT_EQ(view.Layer(0).Width(), 6);
     EXPECT_EQ(view.IO().Params().Width, 3);

@@ -128,7 +128,7 @@ TEST(PdfBuilder, MakesEachResourceOnce)
     EXPECT_THROW(pdf.AddEllipse(0, 0, 1, 1, {}), EIEException);
     pdf.AddPage(iepA4, ielPortrait);
     for (const char* font : { "Arial", "Courier", "Helvetica" })
-        pdf.AddText(0, 0, u"€"_qs, 10, font, 0.2, { .FillColor = 1, .FillOpacity = 0.5 }, iepdfFillText);
+        pdf.AddText(0, 0, QStringLiteral("€"), 10, font, 0.2, { .FillColor = 1, .FillOpacity = 0.5 }, iepdfFillText);
     pdf.AddShape(0, 0, 50, 50, iesZoomIn, 0, { .LineColor = clNone });
     const QByteArray file = FileOf(pdf);
     const std::pair<const char*, int> counts[] = { { "/GSF127 << /ca 0.50", 1 }, { "/BaseFont", 2 },
@@ -237,7 +237,7 @@ TEST_F(PdfFiles, AreWrittenPageByPage)
             EXPECT_EQ(io.SaveToPS(), format != ie8g);
         }
         EXPECT_FALSE(QFile::exists(Path));
-        io.Params().PDF_Title = u"Обзор (1)"_qs;
+        io.Params().PDF_Title = QStringLiteral("Обзор (1)");
         io.Params().PDF_Author = "Me";
         EXPECT_TRUE(io.ClosePDFFile());
     }

@@ -12,9 +12,9 @@ namespace {
 
 constexpr QRgb Green = 0xFF008000, Nothing = 0x00FFFFFF;
 
-QString Svg(const QString& content, const QString& attributes = u"width='10' height='10'"_qs)
+QString Svg(const QString& content, const QString& attributes = QStringLiteral("width='10' height='10'"))
 {
-    return u"<svg %1>%2</svg>"_qs.arg(attributes, content);
+    return QStringLiteral("<svg %1>%2</svg>").arg(attributes, content);
 }
 
 QImage Drawn(const QString& svg)
@@ -157,9 +157,11 @@ TEST(SvgReader, APictureAsALayerKeepsToItsBox)
 {
     const QString wide =
         Svg("<rect width='40' height='10' fill='red'/><rect x='15' width='10' height='10'/>", "width='40' height='10'");
-    const QString svg = Svg(u"<image x='5' y='5' width='10' height='10' preserveAspectRatio='xMidYMid slice' "
-                            "href='data:image/svg+xml;base64,%1'/>"_qs.arg(wide.toUtf8().toBase64()),
-        "width='30' height='30' style='background-color:white'");
+    const QString svg =
+        Svg(QStringLiteral("<image x='5' y='5' width='10' height='10' preserveAspectRatio='xMidYMid slice' "
+                           "href='data:image/svg+xml;base64,%1'/>")
+                .arg(wide.toUtf8().toBase64()),
+            "width='30' height='30' style='background-color:white'");
     TIELayerList layers;
     ASSERT_EQ(TIESVGParser().ParseSVG(svg, layers), 1);
     EXPECT_EQ(layers[0]->Rect(), QRectF(5, 5, 10, 10));
@@ -170,9 +172,10 @@ TEST(SvgReader, APictureFadesByItsOwnFillOpacity)
 {
     const QString black = Svg("<rect width='9' height='9'/>", "width='9' height='9'");
     for (const char* fading : { "fill-opacity='0.5'", "style='fill-opacity:0.5'" }) {
-        const QString svg = Svg(u"<g fill-opacity='0.1'><image href='data:image/svg+xml;base64,%1' %2/></g>"_qs.arg(
-                                    black.toUtf8().toBase64(), fading),
-            "width='9' height='9' style='background-color:white'");
+        const QString svg =
+            Svg(QStringLiteral("<g fill-opacity='0.1'><image href='data:image/svg+xml;base64,%1' %2/></g>")
+                    .arg(black.toUtf8().toBase64(), fading),
+                "width='9' height='9' style='background-color:white'");
         EXPECT_NEAR(qGray(Drawn(svg).pixel(4, 4)), 128, 1) << fading;
         TIELayerList layers;
         ASSERT_EQ(TIESVGParser().ParseSVG(svg, layers), 1);
@@ -184,21 +187,23 @@ TEST(SvgReader, FaultsAreTold)
 {
     QString bomb = "<g id='0'/>";
     for (int i = 0; i < 40; ++i)
-        bomb += u"<g id='%1'><use href='#%2'/><use href='#%2'/></g>"_qs.arg(i + 1).arg(i);
+        bomb += QStringLiteral("<g id='%1'><use href='#%2'/><use href='#%2'/></g>").arg(i + 1).arg(i);
     QImage bits(4000, 4000, QImage::Format_Mono); // takes 32 times as much to be drawn
     bits.fill(0);
     QBuffer png;
     ASSERT_TRUE(bits.save(&png, "PNG"));
     const auto image = [&](int size) {
-        return u"<image width='%1' height='%1' href='data:image/png;base64,%2'/>"_qs.arg(size).arg(
-            png.data().toBase64());
+        return QStringLiteral("<image width='%1' height='%1' href='data:image/png;base64,%2'/>")
+            .arg(size)
+            .arg(png.data().toBase64());
     };
-    const QString curves = u"C9e4 0 0 9e4 9 9"_qs.repeated(2000);
+    const QString curves = QStringLiteral("C9e4 0 0 9e4 9 9").repeated(2000);
     const auto budget = WithSetting(IEIOSettings().DecodingBudgetBase, 56 << 20);
     const std::pair<QString, const char*> cases[] = { { "<html/>", "no drawing" }, { Svg("< >"), "Invalid tag at 29" },
         { Svg("</rect>"), "Unexpected tag closure at 29" }, { "<svg width='5'><path d='M0", "No closure at 16" },
-        { Svg(u"<g>"_qs.repeated(100000)), "too deeply" }, { Svg(bomb), "" }, { Svg(image(4000)), "too large" },
-        { Svg(u"<path stroke='red' d='M0 0%1'/>"_qs.arg(curves)), "too complex" } };
+        { Svg(QStringLiteral("<g>").repeated(100000)), "too deeply" }, { Svg(bomb), "" },
+        { Svg(image(4000)), "too large" },
+        { Svg(QStringLiteral("<path stroke='red' d='M0 0%1'/>").arg(curves)), "too complex" } };
     for (const auto& [file, reason] : cases) {
         TZidarUdIO io;
         EXPECT_FALSE(io.LoadFromBuffer(file.toUtf8(), ioSVG));
@@ -213,7 +218,8 @@ TEST(SvgReader, OpensOtherFilesOnlyWhenAllowed)
     QImage picture(2, 2, QImage::Format_RGB32);
     picture.fill(Green);
     ASSERT_TRUE(picture.save(folder.filePath("other.png")));
-    const QString svg = Svg(u"<image width='10' height='10' href='%1'/>"_qs.arg(folder.filePath("other.png")));
+    const QString svg =
+        Svg(QStringLiteral("<image width='10' height='10' href='%1'/>").arg(folder.filePath("other.png")));
     EXPECT_EQ(Drawn(svg).pixel(5, 5), Nothing);
     const auto allowed = WithSetting(IESVGParams().AllowWebDownload, true);
     EXPECT_EQ(Drawn(svg).pixel(5, 5), Green);

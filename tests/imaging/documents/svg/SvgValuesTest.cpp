@@ -15,14 +15,16 @@ TEST(SvgValues, NumbersLengthsAndColours)
     EXPECT_NEAR(IESVGReadFontSize(u"large", 0), 18.67, 0.01);
     EXPECT_EQ(IESVGReadFontSize(u"2em", 10), 32);
 
-    for (const QString& red : { u"rgb(255, 0, 0)"_qs, u"rgb(100%,0%,0%)"_qs, u"#F00"_qs, u"#ff0000"_qs, u"Red"_qs })
+    for (const QString& red : { QStringLiteral("rgb(255, 0, 0)"), QStringLiteral("rgb(100%,0%,0%)"),
+             QStringLiteral("#F00"), QStringLiteral("#ff0000"), QStringLiteral("Red") })
         EXPECT_EQ(IESVGReadColor(red).value().Color, 0x0000FF);
-    for (const QString& blue : { u"hsl(210, 50%, 40%)"_qs, u"HSLA(-150deg 50% 40% / 25%)"_qs })
+    for (const QString& blue : { QStringLiteral("hsl(210, 50%, 40%)"), QStringLiteral("HSLA(-150deg 50% 40% / 25%)") })
         EXPECT_EQ(IESVGReadColor(blue).value().Color, 0x996633);
     EXPECT_EQ(IESVGReadColor(u"hsla(0, 0%, 0%, .25)").value().Opacity, 0.25);
     EXPECT_EQ(IESVGReadColor(u"AliceBlue").value().Color, 0xFFF8F0);
     EXPECT_EQ(IESVGReadColor(u"NONE").value().Color, clNone);
-    for (const QString& faulty : { u"rgb(0,50%,0)"_qs, u"rgb(1,2)"_qs, u"#12345"_qs, u"x"_qs })
+    for (const QString& faulty :
+        { QStringLiteral("rgb(0,50%,0)"), QStringLiteral("rgb(1,2)"), QStringLiteral("#12345"), QStringLiteral("x") })
         EXPECT_FALSE(IESVGReadColor(faulty));
 }
 
@@ -43,8 +45,10 @@ TEST(SvgValues, PathData)
     EXPECT_EQ(curves.Formats[4], (TIEPointFormat { iepaBezierCurveTo, false, 1, 1, 2, 2 }));
     EXPECT_EQ(curves.Formats[5], (TIEPointFormat { iepaArcTo, true, 5, 6, 7, 0, true, false }));
     EXPECT_EQ(curves.Points[5], (TDPoint { 2, 2 }));
-    EXPECT_EQ(IESVGReadPathData("M0 0" + u" 1 1"_qs.repeated(20000)).Points.size(), 20001U); // the coast of a map
-    for (const QString& faulty : { u"M0 0 1 1z 2 2"_qs, u"M0"_qs, u"M0 0 X 1"_qs, u"M0 0 #"_qs })
+    EXPECT_EQ(
+        IESVGReadPathData("M0 0" + QStringLiteral(" 1 1").repeated(20000)).Points.size(), 20001U); // the coast of a map
+    for (const QString& faulty :
+        { QStringLiteral("M0 0 1 1z 2 2"), QStringLiteral("M0"), QStringLiteral("M0 0 X 1"), QStringLiteral("M0 0 #") })
         EXPECT_THROW(IESVGReadPathData(faulty), EIEException) << qPrintable(faulty.left(20));
 }
 

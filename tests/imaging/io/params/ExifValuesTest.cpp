@@ -139,6 +139,6 @@ TEST(ExifValues, DatesAndCaptionsAreSetInTheirOwnTypes)
     EXPECT_EQ(params.EXIF_DateTimeOriginal, "2024:01:31 15:45:07");
     EXPECT_EQ(EXIF_DateTimeOriginal2(params), date);
     EXPECT_FALSE(EXIF_DateTime2(params).isValid());
-    SetIPTC_Photoshop(params, 120, u"Caf\u00E9"_qs);
-    EXPECT_EQ(IPTC_Photoshop(params, 120), u"Caf\u00E9"_qs);
+    SetIPTC_Photoshop(params, 120, QStringLiteral("Caf\u00E9"));
+    EXPECT_EQ(IPTC_Photoshop(params, 120), QStringLiteral("Caf\u00E9"));
 }
