@@ -143,6 +143,8 @@ TEST_F(PrintQueues, GetWhatWasChosenAndSayWhyTheyRefuse)
         TIEPrintJob().Finish();
         FAIL();
     } catch (const EIEException& error) {
-        EXPECT_TRUE(QString(error.what()).contains("not accepting jobs")) << error.what();
+        const QString told = error.what(); // the reason in the language of the system
+        EXPECT_TRUE(told.startsWith("Photo doesn't take the document. ") && told.lastIndexOf("Photo") > 0)
+            << error.what();
     }
 }
