@@ -56,6 +56,8 @@ public:
             ConvertFiles(files);
         else
             ProcessBatchDocuments(Open(files));
+        fWritten.removeDuplicates();
+        fWritten.sort();
         return { fReport, fWritten };
     }
 
@@ -102,10 +104,10 @@ private:
         });
     }
 
-    void NoteWritten(const QString& path, const QString& source)
+    void NoteWritten(const QString& path)
     {
         const std::lock_guard lock(fWriting);
-        fWritten[path] = source;
+        fWritten += path;
     }
 
     void TransformFiles(QStringList files)
@@ -122,7 +124,7 @@ private:
             return;
         ForFiles(files, [&](const QString& path, qsizetype, const std::atomic<bool>&) {
             const TLosslessResult result = JpegLosslessTransformFile(path, LosslessOptionsFor(path));
-            NoteWritten(result.Path, path);
+            NoteWritten(result.Path);
             return result.Remark();
         });
     }
@@ -189,7 +191,7 @@ private:
     QString Convert(TConversionSource&& source, TConversionTarget& target, const std::atomic<bool>& stop)
     {
         const QString remark = TConversion(fJob, stop).Convert(source, target);
-        NoteWritten(target.Path, source.File);
+        NoteWritten(target.Path);
         return remark.isEmpty() && target.IsRenamed ? tr("Its name was taken; it is saved as %1").arg(target.Path)
                                                     : remark;
     }
@@ -474,7 +476,7 @@ private:
             return;
         const TLosslessResult result =
             JpegLosslessTransformFile(document.FileName(), LosslessOptionsFor(document.FileName()));
-        NoteWritten(result.Path, document.FileName());
+        fWritten += result.Path;
         Remark(document.FileName(), result.Remark());
         if (document.HasUnsavedWork())
             return;
@@ -501,7 +503,7 @@ private:
     std::vector<TConversionTarget> fTargets;
     QSet<QString> fReplaced; // by lossless transforms
     QStringList fTransformed, fReport;
-    QMap<QString, QString> fWritten;
+    QStringList fWritten;
     std::mutex fWriting; // down the list of files
 };
 
@@ -509,45 +511,20 @@ void ShowReport(TEditorFrame& frame, const TBatchReport& report)
 {
     QSet<QString> folders;
     QStringList names;
-    const QStringList paths = report.Written.keys();
-    for (const QString& path : paths) {
+    for (const QString& path : report.Written) {
         folders += QFileInfo(path).path();
         names += QFileInfo(path).fileName();
     }
-    const QString written = paths.isEmpty() ? QString()
-        : folders.size() == 1               ? tr("%1 file(s) written to %2").arg(paths.size()).arg(*folders.begin())
-                              : tr("%1 file(s) written, to %2 folders").arg(paths.size()).arg(folders.size());
+    const QString written = report.Written.isEmpty() ? QString()
+        : folders.size() == 1 ? tr("%1 file(s) written to %2").arg(report.Written.size()).arg(*folders.begin())
+                              : tr("%1 file(s) written, to %2 folders").arg(report.Written.size()).arg(folders.size());
     if (report.Remarks.isEmpty() && !written.isEmpty())
-        ShowInformation(&frame.Window(), tr("Batch"), written, (folders.size() == 1 ? names : paths).join(u'\n'));
+        ShowInformation(
+            &frame.Window(), tr("Batch"), written, (folders.size() == 1 ? names : report.Written).join(u'\n'));
     else
         ShowFailures(&frame.Window(), tr("Batch"), tr("Not everything went as planned."),
             written.isEmpty() ? report.Remarks : QStringList(written) + report.Remarks);
 }
-
-// What a batch has made beside the originals. The next one that does so makes them anew, unless somebody has changed
-// them since.
-class TBatchResults
-{
-public:
-    void Add(const TBatchReport& report)
-    {
-        for (const auto& [path, source] : report.Written.asKeyValueRange())
-            fResults[path] = { source, IEStampOfFile(path) };
-    }
-
-    void LeaveOut(QStringList& pictures, const TBatchOutput& output) const
-    {
-        const QSet<QString> all(pictures.begin(), pictures.end());
-        pictures.removeIf([&](const QString& path) {
-            const auto [source, stamp] = fResults.value(path);
-            return source != path && all.contains(source) && IEStampOfFile(path) == stamp
-                && (output.Folder.isEmpty() || QFileInfo(path).dir() == QDir(output.Folder));
-        });
-    }
-
-private:
-    QHash<QString, std::pair<QString, TFileStamp>> fResults;
-};
 
 } // namespace
 
@@ -559,23 +536,16 @@ TBatchReport RunBatch(TEditorFrame& frame, const TBatchJob& job)
 void AddBatchCommand(TEditorFrame& frame)
 {
     const auto documentsChanged = std::make_shared<bool>(true);
-    const auto results = std::make_shared<TBatchResults>();
     QObject::connect(&frame, &TEditorFrame::DocumentActivated, &frame, [=] { *documentsChanged = true; });
-    const auto batch1Click = [&frame, documentsChanged, results] {
+    const auto batch1Click = [&frame, documentsChanged] {
         auto& form = OwnedWindow<TBatchForm>(frame.Window());
         if (std::exchange(*documentsChanged, false))
             form.FollowDocuments(frame.HasDocument());
-        std::optional<TBatchJob> job = form.Execute(frame.HasDocument());
-        if (!job)
-            return;
-        if (job->Output)
-            results->LeaveOut(job->Pictures, *job->Output);
-        if (job->Source != bsOpenedFiles && job->Pictures.isEmpty())
-            return ShowWarning(&frame.Window(), tr("Batch"), tr("The source holds no supported image file."));
-        const TBatchReport report = RunBatch(frame, *job);
-        if (job->Output)
-            results->Add(report);
-        ShowReport(frame, report);
+        const std::optional<TBatchJob> job = form.Execute(frame.HasDocument());
+        if (job && job->Source != bsOpenedFiles && job->Pictures.isEmpty())
+            ShowWarning(&frame.Window(), tr("Batch"), tr("The source holds no supported image file."));
+        else if (job)
+            ShowReport(frame, RunBatch(frame, *job));
     };
     frame.Commands().Add({ "Batch1", tr("Batch.."), "", {}, batch1Click, Always, {}, {}, tr("Batch & Convertor") });
     frame.Commands().AddMenu({ "Automate1", tr("Automate"), "", { "Batch1" } });

@@ -3,14 +3,12 @@
 
 #include "editor/batch/BatchJob.h"
 
-#include <QMap>
-
 class TEditorFrame;
 
 struct TBatchReport
 {
     QStringList Remarks; // a line for each picture that failed, lost something, or has another name than its own
-    QMap<QString, QString> Written; // files, each with the one that it was made of
+    QStringList Written; // files
 };
 TBatchReport RunBatch(TEditorFrame& frame, const TBatchJob& job);
 

@@ -164,7 +164,8 @@ TEST_F(Batch, TheNextRunReplacesTheResultsOfTheOneBefore)
     EXPECT_EQ(Folder.Names("out").join(' '), "1_a.bmp 3_a.bmp 4_a.bmp a.bmp");
 }
 
-TEST_F(Batch, ResultsBesideTheirOriginalsAreMadeAnewToo)
+// As small copies that are to be gray now.
+TEST_F(Batch, AFolderIsTakenWithWhatAnEarlierRunHasMadeInIt)
 {
     Write("a.png", NoisyPicture(30, 20));
     Messages.Answer = "Replace";
@@ -172,23 +173,10 @@ TEST_F(Batch, ResultsBesideTheirOriginalsAreMadeAnewToo)
         FromFolder(dialog);
         ConvertTo(dialog, "Same as Source", "JPEG");
     });
-    EXPECT_EQ(Load("a.jpg")->IEBitmap()->Width(), 20);
-    RunBatch({ "Rotate CW" });
-    EXPECT_EQ(Folder.Names().join(' '), "a.jpg a.png");
+    RunBatch({});
+    EXPECT_EQ(Folder.Names().join(' '), "1_a.jpg a.jpg a.png");
     EXPECT_EQ(Load("a.jpg")->IEBitmap()->Width(), 30);
-    for (const char* names : { "3_a.jpg a.jpg a.png", "3_a.jpg 4_a.jpg a.jpg a.png" }) {
-        RunBatch({}, [](QDialog& dialog) { Control<QCheckBox>(dialog, "KeepOriginalFile").setChecked(true); });
-        EXPECT_EQ(Folder.Names().join(' ').toStdString(), names);
-    }
-    RunBatch({}, [&](QDialog& dialog) { ConvertTo(dialog, Folder.Path("out"), "JPEG"); });
-    EXPECT_EQ(Folder.Names("out").size(), 4);
-    ASSERT_TRUE(QDir(Folder.Path("out")).removeRecursively());
-    Write("a.jpg", NoisyPicture(50, 50)); // by hand
-    RunBatch({}, [](QDialog& dialog) {
-        Control<QCheckBox>(dialog, "KeepOriginalFile").setChecked(false);
-        ConvertTo(dialog, "Same as Source", "JPEG");
-    });
-    EXPECT_EQ(Load("a.jpg")->IEBitmap()->Width(), 50);
+    EXPECT_EQ(Load("1_a.jpg")->IEBitmap()->Width(), 20);
 }
 
 // Whoever looks at the file sees the sides that were typed, and so does who ignores its orientation.
@@ -596,7 +584,7 @@ TEST_F(Batch, WhatOthersWriteAfterTheQuestionIsKept)
                          } });
     Messages.Answer = "Replace";
     const TBatchReport report = ::RunBatch(Frame, job);
-    EXPECT_EQ(report.Written.keys(), QStringList(Folder.Path("a.jpg")));
+    EXPECT_EQ(report.Written, QStringList(Folder.Path("a.jpg")));
     EXPECT_EQ(report.Remarks.size(), 1);
     EXPECT_EQ(Load("b.jpg")->IEBitmap()->Width(), 30);
 
