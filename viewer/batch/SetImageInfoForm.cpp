@@ -168,14 +168,17 @@ void TSetImageInfoForm::GoandSaveEXIFIPTCInfoClick()
         return;
     ShowStage(tr("Creating list..."));
     Run(tr("%1 of %2 files could not be written."),
-        [this, files = fFollowed, edit, ticket = TTicket(fPaths)](TWorker& worker, TOutcomes& outcomes) {
+        [this, chosen = fFollowed, edit, ticket = TTicket(fPaths)](TWorker& worker, TOutcomes& outcomes) {
             ticket.Wait();
             worker.Post([this] { ShowStage(tr("Setting EXIF Info ...")); });
+            const TFollowedFiles files(chosen->Files()); // while the texts were typed, others may have got these names
             RunSideBySide(worker, qsizetype(outcomes.size()), [&](qsizetype i) {
+                const QString& given = chosen->Given()[i];
                 try {
-                    if (HasJpegExtension(files->Given()[i]))
-                        outcomes[size_t(i)] =
-                            files->Write(i, [&](const TFile& file) { return WriteMetadata(file, edit); });
+                    if (HasJpegExtension(given))
+                        outcomes[size_t(i)] = files.Given()[i].isEmpty()
+                            ? WhyMissing(given)
+                            : files.Write(i, [&](const TFile& file) { return WriteMetadata(file, edit); });
                 } catch (const std::exception&) {
                     outcomes[size_t(i)] = ReasonOf(std::current_exception());
                 }

@@ -225,3 +225,17 @@ TEST_F(Batch, WritingGoesOnAfterABadFileAndClearsOnlyWhenToldTo)
         EXPECT_EQ(cells.join(',').toStdString(), expected);
     }
 }
+
+TEST_F(Batch, TextsDontGoToAPhotoThatHasReplacedTheChosenOne)
+{
+    const QString path = Pictures.WritePicture("a.jpg");
+    QByteArray other;
+    const QString said =
+        RunOnAll("SetImageInfo1", "SetImageInfoForm", "GoandSaveEXIFIPTCInfo", "Clear Them", [&](QDialog& form) {
+            Control<TPropertyGrid>(form, "StringGrid2").EditValue(2, "Anna");
+            ASSERT_EQ(rename(qPrintable(Pictures.WritePicture("b.jpg")), qPrintable(path)), 0);
+            other = Pictures.Read("a.jpg");
+        });
+    EXPECT_TRUE(said.contains("Another file has its name now.")) << said.toStdString();
+    EXPECT_TRUE(Pictures.Read("a.jpg") == other);
+}
