@@ -27,9 +27,11 @@ constexpr TXmpName Subject[] = { { Xmp::DublinCore, "subject" } };
 constexpr TXmpName Persons[] = { { Xmp::IptcExtension, "PersonInImage" },
     { Xmp::IptcExtension, "PersonInImageWDetails" }, { MediaPro, "People" }, { ExpressionMedia, "People" },
     { Xmp::AcdseeRegions, "Regions" } };
-constexpr TXmpName RegionsAndPlaces[] = { { Xmp::Regions, "Regions" }, { Xmp::MicrosoftRegions, "RegionInfo" },
+constexpr TXmpName Further[] = { { Xmp::Regions, "Regions" }, { Xmp::MicrosoftRegions, "RegionInfo" },
     { Xmp::IptcExtension, "ImageRegion" }, { Xmp::IptcExtension, "LocationCreated" },
-    { Xmp::IptcExtension, "LocationShown" }, { Xmp::DublinCore, "coverage" }, { MediaPro, "Location" } };
+    { Xmp::IptcExtension, "LocationShown" }, { Xmp::DublinCore, "coverage" }, { MediaPro, "Location" },
+    { Xmp::Iptc, "CreatorContactInfo" }, { Xmp::Iptc, "AltTextAccessibility" }, { Xmp::Iptc, "ExtDescrAccessibility" },
+    { Acdsee, "author" }, { Acdsee, "caption" }, { Acdsee, "notes" } };
 
 } // namespace
 
@@ -42,8 +44,8 @@ QString IELeafOf(const QString& keyword)
 QByteArray IEWithoutPeopleAndPlaces(const QByteArray& packet)
 {
     TXmpPacket edited(packet);
-    for (const auto names : { std::span<const TXmpName>(Keywords), std::span<const TXmpName>(Persons),
-             std::span<const TXmpName>(RegionsAndPlaces) })
+    for (const auto names :
+        { std::span<const TXmpName>(Keywords), std::span<const TXmpName>(Persons), std::span<const TXmpName>(Further) })
         for (const TXmpName& name : names)
             edited.Remove(name);
     return edited.Result();

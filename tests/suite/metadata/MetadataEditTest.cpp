@@ -101,6 +101,7 @@ TEST(MetadataEdit, PeopleAndPlacesThatNoFieldShowsAreClearedWithAllElse)
         <ext:LocationShown><rdf:Bag><rdf:li ext:Sublocation="Our House"/></rdf:Bag></ext:LocationShown>
         <ext:LocationCreated><rdf:Bag><rdf:li ext:City="Rome"/></rdf:Bag></ext:LocationCreated>
         <mwg:Regions xmlns:mwg="http://www.metadataworkinggroup.com/schemas/regions/" mwg:Name="Bob"/>
+        <core:CreatorContactInfo core:CiAdrExtadr="Author's Lane"/>
         </rdf:Description></rdf:RDF></x:xmpmeta>)");
     io.Params().IPTC_Info->AddStringItem(2, 92, "Rose Street");
     io.Params().JPEG_MarkerList->AddMarker(0xFE, "by hand");
@@ -108,14 +109,14 @@ TEST(MetadataEdit, PeopleAndPlacesThatNoFieldShowsAreClearedWithAllElse)
     const auto left = [&] {
         QByteArrayList found;
         for (const char* text :
-            { "48.137", "Rose Street", "Party", "Anna", "Our House", "Rome", "Bob", "Zoe", "by hand" })
+            { "48.137", "Rose Street", "Party", "Anna", "Our House", "Rome", "Bob", "Zoe", "Author's Lane", "by hand" })
             if (folder.Read("a.jpg").contains(text))
                 found += text;
         return found.join(", ").toStdString();
     };
     TMetadataEdit edit = { { "City", "" }, { "Keywords", "" } };
     ASSERT_EQ(WriteMetadata(path, edit), "");
-    EXPECT_EQ(left(), "48.137, Rose Street, Party, Anna, Our House, Rome, Bob, Zoe, by hand");
+    EXPECT_EQ(left(), "48.137, Rose Street, Party, Anna, Our House, Rome, Bob, Zoe, Author's Lane, by hand");
     edit[FurtherFields] = QString();
     for (const QString& label : PositionLabels())
         edit[label] = QString();
