@@ -137,8 +137,6 @@ private:
             RunSideBySide(worker, files.size(),
                 [&](qsizetype index) { isUpright[size_t(index)] = IsAsWanted(files[index], *fJob.Lossless); });
         };
-        if (files.isEmpty())
-            return true;
         if (!WaitWithProgress(&fFrame.Window(), tr("Batch"), look))
             return false;
         QStringList others;
