@@ -11,11 +11,9 @@
 
 namespace {
 
-// Properties of a modal window, and of those that it blocks
+// Properties of a modal window
 constexpr char IsFollowed[] = "isFollowed"; // it has had the keys
 constexpr char WasMaximized[] = "wasMaximized"; // until it was minimised
-constexpr char StateBefore[] = "stateBefore"; // on X, where some desktops forget it too
-constexpr char WentAlong[] = "wentAlong"; // on X: minimised with the modal one
 
 bool IsLeft = false; // the modal one: minimised, or the one that it blocks got its keys
 bool IsBlockedMinimized = false; // perhaps still: some desktops bring only the modal one back
@@ -24,7 +22,8 @@ void MinimizeBlocked(const QWindow& modal)
 {
     IsLeft = IsBlockedMinimized = true;
     for (QWindow* blocked = modal.transientParent(); blocked; blocked = blocked->transientParent())
-        blocked->setWindowStates(blocked->windowStates() | Qt::WindowMinimized);
+        if (blocked->isVisible())
+            blocked->setWindowStates(blocked->windowStates() | Qt::WindowMinimized);
 }
 
 // Somebody comes back to it, or the desktop gives it the keys of the modal one. Wayland doesn't say that this was
@@ -93,58 +92,49 @@ void FollowFocus(QWindow* focused)
 
 // ---- X tells what has been minimised and what comes back, though also that of what is on another workspace
 
-bool IsMinimized(QWindow& window) // else notes its state, for when it comes back
+constexpr int Settles = 300; // milliseconds: some desktops bring the modal one back at once
+
+bool IsMinimized(const QWindow& window)
 {
-    const Qt::WindowStates states = window.windowStates();
-    if (states.testFlag(Qt::WindowMinimized))
-        return true;
-    window.setProperty(StateBefore, int(states));
-    window.setProperty(WentAlong, false);
-    return false;
+    return window.isVisible() && window.windowStates().testFlag(Qt::WindowMinimized);
+}
+
+void ComeBack(QWindow& window)
+{
+    window.setWindowStates(window.windowStates() & ~Qt::WindowMinimized);
+    window.raise();
+    window.requestActivate();
 }
 
 void KeepTogether(QWindow& modal, QWindow& changed)
 {
-    constexpr int Settles = 300; // milliseconds: some desktops bring the modal one back at once
     QTimer::singleShot(Settles, &modal, [&modal, changed = QPointer(&changed)] {
         const QWidget* const widget = QApplication::activeModalWidget();
         if (!changed || !widget || widget->windowHandle() != &modal)
             return;
-        const bool leaves = IsMinimized(*changed);
-        if (leaves && changed != &modal)
+        if (IsMinimized(modal) && changed == &modal)
+            return MinimizeBlocked(modal);
+        if (!IsMinimized(modal) || IsMinimized(*changed))
             return;
-        bool comesBack = false;
-        for (QWindow* each = &modal; each; each = each->transientParent()) {
-            const bool isMinimized = IsMinimized(*each);
-            const Qt::WindowStates before(each->property(StateBefore).toInt());
-            if (leaves && !isMinimized && each->isVisible()) {
-                each->setWindowStates(before | Qt::WindowMinimized);
-                each->setProperty(WentAlong, true);
-            } else if (!leaves && isMinimized && (each == &modal || each->property(WentAlong).toBool())) {
-                each->setWindowStates(before);
-                comesBack = true;
-            }
-        }
-        if (!comesBack)
-            return;
-        modal.raise();
-        modal.requestActivate();
+        for (QWindow* each = modal.transientParent(); each && each != changed; each = each->transientParent())
+            ComeBack(*each);
+        ComeBack(modal);
     });
 }
 
 void FollowStates(QWindow* focused)
 {
     const QWidget* const widget = QApplication::activeModalWidget();
-    if (!focused || !widget || widget->windowHandle() != focused)
+    if (!focused || !widget || widget->windowHandle() != focused || focused->property(IsFollowed).isValid())
         return;
-    const bool isFollowed = focused->property(IsFollowed).isValid();
     focused->setProperty(IsFollowed, true);
-    for (QWindow* each = focused; each; each = each->transientParent()) {
-        IsMinimized(*each);
-        if (!isFollowed)
-            QObject::connect(
-                each, &QWindow::windowStateChanged, focused, [focused, each] { KeepTogether(*focused, *each); });
-    }
+    for (QWindow* each = focused; each; each = each->transientParent())
+        QObject::connect(
+            each, &QWindow::windowStateChanged, focused, [focused, each] { KeepTogether(*focused, *each); });
+    QObject::connect(focused, &QWindow::visibleChanged, focused, [focused](bool isVisible) {
+        if (QWindow* const blocked = focused->transientParent(); !isVisible && blocked && IsMinimized(*blocked))
+            QTimer::singleShot(Settles, blocked, [blocked] { ComeBack(*blocked); }); // it may still have the keys
+    });
 }
 
 } // namespace
