@@ -137,7 +137,7 @@ bool TSetImageInfoForm::ConfirmWriting(TMetadataEdit& edit)
         lines += tr("Replaced: %1 by \"%2\"").arg(tr("GPS position"), fExif->Position().sliced(1).join(' '));
     if (RemovesPosition(edit))
         cleared.prepend(tr("GPS position"));
-    lines += tr("Cleared only by \"Clear Them\": %1").arg(cleared.join(", "));
+    lines.prepend(tr("Cleared only by \"Clear Them\": %1").arg(cleared.join(", "))); // only the first ones are shown
     QMessageBox box(QMessageBox::Question, windowTitle(), {}, QMessageBox::Cancel, this);
     SetMessageTexts(box,
         tr("This changes what the pictures say in these fields. JPEG files selected: %1.")
