@@ -2,6 +2,7 @@
 
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/metadata/MakersTexts.h"
 #include "imaging/io/metadata/Twins.h"
 #include "imaging/io/params/IptcFields.h"
 #include "imaging/processing/resample/Resample.h"
@@ -142,11 +143,12 @@ void Put(P& exif, const TWritable& row, QString text)
         exif.*std::get<int P::*>(row.Field) = text.toInt();
 }
 
-// The altitude is the old place's.
-void ForgetAltitude(P& exif)
+// Its altitude, and what the camera calls it.
+void ForgetOldPlace(TIOParams& params)
 {
-    exif.EXIF_GPSAltitudeRef.clear();
-    exif.EXIF_GPSAltitude = 0;
+    params.EXIF_GPSAltitudeRef.clear();
+    params.EXIF_GPSAltitude = 0;
+    IEForgetMakersPlace(params);
 }
 
 // A value that reads as the edit does keeps its bytes. These two answer whether anything has changed.
@@ -167,7 +169,7 @@ bool PutExif(TIOParams& params, const TMetadataEdit& edit)
             && !params.EXIF_UserCommentCode.startsWith("ASCII"))
             params.EXIF_UserCommentCode = UnicodeComment;
         if (row->Label != QLatin1String("GPS Version ID") && PositionLabels().contains(row->Label))
-            ForgetAltitude(params);
+            ForgetOldPlace(params);
     }
     return !changed.empty();
 }

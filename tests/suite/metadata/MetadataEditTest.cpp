@@ -4,6 +4,8 @@
 #include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/params/IptcFields.h"
+#include "imaging/io/tiff/IfdWriter.h"
+#include "imaging/io/tiff/TagsHandler.h"
 #include "suite/metadata/Fields.h"
 #include "suite/metadata/ImageRecord.h"
 
@@ -145,12 +147,19 @@ TEST(MetadataEdit, APositionIsWholeOrNotWritten)
         record.Params().EXIF_GPSVersionID = "2.2.0.0";
         record.Params().EXIF_GPSAltitudeRef = "0";
         record.Params().EXIF_GPSAltitude = 1200;
+        constexpr int City = 0x6D;
+        TIETIFFIFDWriter note;
+        note.WriteArrayOfByte(City, ttUndefined, "Ulm");
+        ASSERT_TRUE(record.Params().EXIF_MakerNote->ReadFromBuffer(
+            QByteArray("Panasonic\0\0\0", 12) + note.Layout(0), 0, true));
         ASSERT_TRUE(record.IO().InjectJpegEXIF(path));
     }
     ASSERT_EQ(Cell(path, "GPS Altitude"), "1200 m.");
+    ASSERT_TRUE(folder.Read("a.jpg").contains("Ulm"));
     EXPECT_EQ(WriteMetadata(path, position("2.2.0.0,s,48,51,,E,2,17,40.2")), "");
     EXPECT_EQ(Cell(path, "GPS Latitude,Longitude"), "48 51 0S,2 17 40.2E");
     EXPECT_EQ(Cell(path, "GPS Altitude Ref"), ""); // it was the old place's
+    EXPECT_FALSE(folder.Read("a.jpg").contains("Ulm"));
     EXPECT_EQ(WriteMetadata(path, position("2.2.0.0,s,۴۸,51,,E,2,17,۴۱٫۵")), "");
     EXPECT_EQ(Cell(path, "GPS Latitude,Longitude"), "48 51 0S,2 17 41.5E");
     EXPECT_NE(WriteMetadata(folder.WritePicture("b.png"), { { "Artist", "A" } }), "");
