@@ -39,8 +39,9 @@ std::shared_ptr<const TSingleInstance> LockShows()
     static thread_local std::weak_ptr<const TSingleInstance> held;
     if (auto own = held.lock())
         return own;
+    constexpr int Patience = 20'000; // milliseconds: on a slow disk each list takes its time
     const auto lock = std::make_shared<TSingleInstance>("CustomShowLists");
-    for (const QDeadlineTimer patience(2000); !lock->IsFirst() && !patience.hasExpired();)
+    for (const QDeadlineTimer patience(Patience); !lock->IsFirst() && !patience.hasExpired();)
         QThread::msleep(1);
     held = lock;
     return lock;
