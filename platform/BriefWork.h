@@ -12,10 +12,13 @@
 
 #include <optional>
 
-// On the window thread, which waits for `moment` milliseconds. Without a result `late` gets it when it is there, unless
-// `asker` has gone by then.
+// Milliseconds. Tests have more: a busy machine isn't a disk that doesn't answer.
+inline int MomentForDisk = 300;
+
+// On the window thread. Without a result in that moment `late` gets it when it is there, unless `asker` has gone by
+// then.
 template <typename TWork, typename TLate, typename TResult = std::invoke_result_t<TWork>>
-[[nodiscard]] std::optional<TResult> RunBriefly(QObject& asker, TWork work, TLate late, int moment = 200)
+[[nodiscard]] std::optional<TResult> RunBriefly(QObject& asker, TWork work, TLate late)
 {
     struct TRun : QObject
     {
@@ -34,7 +37,7 @@ template <typename TWork, typename TLate, typename TResult = std::invoke_result_
             run->deleteLater();
             late(std::move(result));
         });
-    if (run->Work.Finish(moment))
+    if (run->Work.Finish(MomentForDisk))
         return std::move(run->Result);
     run->IsLate = true;
     run.release()->setParent(&asker);

@@ -1,5 +1,7 @@
 #include "search/results/ResultRefresh.h"
 
+#include "platform/BriefWork.h"
+
 #include <QFile>
 
 #include <dirent.h>
@@ -145,7 +147,6 @@ void TResultRefresh::FollowFolders()
 
 void TResultRefresh::CatchUp()
 {
-    constexpr int Patience = 300; // milliseconds
     if (!fWatches)
         return;
     NoteChanges();
@@ -153,7 +154,7 @@ void TResultRefresh::CatchUp()
     if (FBackgroundUpdatedPaths.isEmpty())
         return;
     RefreshUpdatedPaths(false);
-    fWork.Finish(Patience);
+    fWork.Finish(MomentForDisk);
 }
 
 // Without `findNew` it follows only what is listed, which is quick, and looks for the rest afterwards.

@@ -1,6 +1,7 @@
 #include "platform/BriefWork.h"
 
 #include "tests/controls/files/Fixture.h"
+#include "tests/support/Setting.h"
 
 #include <QThread>
 
@@ -68,6 +69,7 @@ TEST(BackgroundWork, AnExceptionComesBackInPlaceOfTheResult)
 
 TEST(BackgroundWork, AWindowWaitsNoLongerThanAMoment)
 {
+    const auto brief = WithSetting(MomentForDisk, 200);
     QObject window;
     auto gone = std::make_unique<QObject>();
     QStringList late;

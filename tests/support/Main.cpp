@@ -1,3 +1,5 @@
+#include "platform/BriefWork.h"
+
 #include <gtest/gtest.h>
 
 #ifdef TESTS_WITH_WINDOWS
@@ -37,6 +39,7 @@ int main(int argc, char** argv)
     const QTemporaryDir home; // test programs run side by side, and would take each other's settings and lists
     qputenv("HOME", QFile::encodeName(home.path()));
     QStandardPaths::setTestModeEnabled(true);
+    MomentForDisk = 60000;
     TestApplication application(argc, argv);
     ::testing::InitGoogleTest(&argc, argv);
     return RUN_ALL_TESTS();

@@ -28,7 +28,7 @@ public:
     void SetFolder(const QString& folder, const QString& first = {});
     QString Folder() const { return fContent.Request.Folder; }
     TFolderState State() const { return fContent.State(); }
-    bool FinishReading(int milliseconds = 5000); // waits for the rest of the folder
+    bool FinishReading(int milliseconds = 60000); // waits for the rest of the folder
 
     virtual void RereadAndRefresh();
     void SetFilter(const QString& patterns); // "*.JPG|*.PNG"; an empty text lists folders only

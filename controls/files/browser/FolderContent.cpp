@@ -2,6 +2,7 @@
 
 #include "controls/commands/MovedFiles.h"
 #include "controls/files/disk/Volumes.h"
+#include "platform/BriefWork.h"
 
 #include <QDeadlineTimer>
 #include <QFileInfo>
@@ -192,8 +193,8 @@ bool TFolderContent::IsUpToDate(const TFile& file)
 
 void TFolderContent::CatchUp()
 {
-    constexpr int Patience = 300, PatienceWithOthers = 150; // milliseconds; these may go on for ever
-    const QDeadlineTimer end(Patience), endOfRepeating(PatienceWithOthers);
+    constexpr int PatienceWithOthers = 150; // milliseconds; these may go on for ever
+    const QDeadlineTimer end(MomentForDisk), endOfRepeating(PatienceWithOthers);
     fWatch.TellNow();
     fCommandLooks = true;
     if (!fRead.isValid() || fRead.hasExpired(OutdatedAfter))

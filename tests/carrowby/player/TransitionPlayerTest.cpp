@@ -29,7 +29,7 @@ struct Player : testing::Test
     }
     std::string Finish()
     {
-        EXPECT_TRUE(QTest::qWaitFor([this] { return !player.Busy(); }));
+        EXPECT_TRUE(QTest::qWaitFor([this] { return !player.Busy(); }, 60000));
         return std::exchange(events, {}).join(' ').toStdString();
     }
     std::string Run()
@@ -117,7 +117,7 @@ TEST_F(Player, AnotherDelayDuringATransitionDoesNotHaltIt)
     player.SetExactTiming(true);
     player.SetStep(1);
     player.Execute();
-    ASSERT_TRUE(QTest::qWaitFor([this] { return !events.isEmpty(); }));
+    ASSERT_TRUE(QTest::qWaitFor([this] { return !events.isEmpty(); }, 60000));
     player.SetStep(100);
     player.SetDelay(2000); // frames still come each millisecond
     Finish();

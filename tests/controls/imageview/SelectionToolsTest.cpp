@@ -179,14 +179,14 @@ TEST_F(SelectionTools, TheOutlineHasTwoColoursMovesAndDimsTheRest)
     for (int x = 66; x < 74; ++x)
         line << shown.pixel(x, 20);
     EXPECT_EQ(line, QSet({ qRgb(255, 255, 255), qRgb(255, 0, 0) }));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return view.grab().toImage() != shown; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return view.grab().toImage() != shown; }, 60000));
 }
 
 TEST_F(SelectionTools, TheViewFollowsADragThatLeavesIt)
 {
     Load(600, 150);
     Hold({ { 100, 20 }, { 400, 60 } });
-    EXPECT_TRUE(QTest::qWaitFor([&] { return view.VisibleRect().right() == 600; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return view.VisibleRect().right() == 600; }, 60000));
     Send(QEvent::MouseButtonRelease, { 150, 60 });
     EXPECT_EQ(Box(), QRect(300, 20, 250, 40));
 }

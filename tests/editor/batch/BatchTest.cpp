@@ -30,7 +30,7 @@ protected:
             Control<QAbstractButton>(dialog, "OkButton").click();
         });
         Run("Batch1");
-        EXPECT_TRUE(QTest::qWaitFor(IsBarRead));
+        EXPECT_TRUE(QTest::qWaitFor(IsBarRead, 60000));
     }
     static void Choose(QDialog& dialog, const QString& text)
     {

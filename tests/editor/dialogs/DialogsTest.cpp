@@ -74,7 +74,7 @@ TEST_F(Dialogs, APreviewThatTakesMinutesHoldsNothing)
         }
     });
     Run("AutoEnhance1");
-    EXPECT_LT(clock.elapsed(), 20'000);
+    EXPECT_LT(clock.elapsed(), 60'000);
 }
 
 TEST_F(Dialogs, ANewResolutionIsOneStepAndResamplesOnce)

@@ -225,7 +225,7 @@ TEST_F(EditorTools, TheNavigatorFollowsTheActiveDocument)
     Open(50, 50);
     EXPECT_EQ(window.Navigator.View(), &View());
     frame.Area().closeAllSubWindows();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !window.isVisible(); }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !window.isVisible(); }, 60000));
     Open(50, 50);
     View().LayersAdd(ielkShape);
     EXPECT_FALSE(Action("Navigator1").isEnabled());

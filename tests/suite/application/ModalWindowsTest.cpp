@@ -7,7 +7,7 @@
 // As the button in the title bar does it on Wayland
 TEST(ModalWindows, AreMinimizedAndComeBackWithAllThatTheyBlock)
 {
-    KeepModalWindowsInSight(*qApp);
+    [[maybe_unused]] static const bool isKept = (KeepModalWindowsInSight(*qApp), true); // once, as a program does
     QList<QWindow*> focused;
     QWidget window;
     QDialog options(&window); // not modal

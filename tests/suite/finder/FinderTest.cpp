@@ -223,7 +223,7 @@ TEST_F(Finder, EndsAfterAStopAFailureOrItsOwnEnd)
     fFinder.Threaded = true;
     fFinder.OnFailure = [&](const QString& text) { reason = text; };
     fFinder.Execute();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return ends == 3; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return ends == 3; }, 60000));
     EXPECT_EQ(reason, "No.");
 
     auto doomed = std::make_unique<TFindFile>();

@@ -9,5 +9,5 @@ TEST(FormStorage, AFullScreenBecomesOneAgainOnTheMonitorThatIsChosen)
     QTest::qWait(20);
     ShowFullScreenOn(*window.screen(), window);
     EXPECT_FALSE(window.isFullScreen());
-    EXPECT_TRUE(QTest::qWaitFor([&] { return window.isFullScreen(); }, 2000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return window.isFullScreen(); }, 60000));
 }

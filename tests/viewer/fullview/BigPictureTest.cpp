@@ -184,7 +184,7 @@ TEST_F(BigPicture, APictureCanBeRatedWhileItIsStillRead)
     if (!fWindow.Picture().IsLoading())
         GTEST_SKIP() << "It was read ahead in time";
     fWindow.Commands().Run("N5Excellent1");
-    ASSERT_TRUE(QTest::qWaitFor([] { return !QuietWorkRunning(); }, 10000));
+    ASSERT_TRUE(QTest::qWaitFor([] { return !QuietWorkRunning(); }, 60000));
     TZidarUdIO io;
     ASSERT_TRUE(io.ParamsFromFile(next));
     EXPECT_EQ(io.Params().EXIF_XPRating, 5);

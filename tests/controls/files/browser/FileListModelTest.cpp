@@ -2,9 +2,11 @@
 
 #include "controls/commands/FollowedFiles.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "platform/BriefWork.h"
 #include "platform/SafeFile.h"
 #include "platform/Ticket.h"
 #include "tests/controls/files/Fixture.h"
+#include "tests/support/Setting.h"
 
 #include <deque>
 #include <fcntl.h>
@@ -620,6 +622,7 @@ TEST(FileListModel, ANewNameWaitsForWhatIsBeingWrittenIntoTheFile)
     TFileListModel files;
     files.SetFolder(folder.Path());
     ASSERT_TRUE(files.FinishReading());
+    const auto brief = WithSetting(MomentForDisk, 200);
     auto writing = std::make_unique<TTicket>(QStringList(path));
     EXPECT_TRUE(files.Rename(0, "b.jpg"));
     EXPECT_TRUE(QFile::exists(path));

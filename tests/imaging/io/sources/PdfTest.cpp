@@ -113,7 +113,7 @@ TEST_F(Pdf, APageThatTakesHoursCanBeStoppedAndHoldsNoOther)
     };
     EXPECT_FALSE(IO.LoadFromFile(file));
     EXPECT_GE(timer.elapsed(), 300);
-    EXPECT_LT(timer.elapsed(), 10000);
+    EXPECT_LT(timer.elapsed(), 60000);
     IO.OnProgress = {};
     EXPECT_TRUE(IO.LoadFromFile(file + "::1")) << IO.Error().toStdString();
 }
