@@ -76,6 +76,17 @@ int Hear(const void*, void* sender, uint32_t, const wl_message* event, wl_argume
     return 0;
 }
 
+// On X some desktops, as Cinnamon, keep a window back whose program knows of nothing later than they do.
+void TakeTimeOfX()
+{
+    QPlatformNativeInterface* const system = qApp->platformNativeInterface();
+    QScreen* const screen = QGuiApplication::primaryScreen();
+    auto* const set = reinterpret_cast<void*>(system->nativeResourceFunctionForScreen("setapptime"));
+    if (set)
+        reinterpret_cast<void (*)(QScreen*, uint32_t)>(set)(
+            screen, uint32_t(quintptr(system->nativeResourceForScreen("gettimestamp", screen))));
+}
+
 } // namespace
 
 void FollowWaylandKeys()
@@ -86,8 +97,10 @@ void FollowWaylandKeys()
 
 void Activate(QWidget& window)
 {
-    if (!Activation || !Keyboard || QGuiApplication::applicationState() != Qt::ApplicationActive)
+    if (!Activation || !Keyboard || QGuiApplication::applicationState() != Qt::ApplicationActive) {
+        TakeTimeOfX();
         return window.activateWindow();
+    }
     Activated = &window;
     AskForToken(SurfaceOf(QGuiApplication::focusWindow())); // a menu that has closed has none: the keys are coming back
 }
