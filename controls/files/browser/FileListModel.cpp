@@ -130,6 +130,7 @@ void TFileListModel::SetExpanded(int row, bool expanded)
         return;
     }
     fContent.Request.Expanded += Entry(row).File();
+    fHandsRest = {}; // what lies in it goes beneath it at once
     if (VolumeAnswers(Path(row)))
         fContent.WatchAlso(Path(row));
     fContent.Refresh();
@@ -283,10 +284,12 @@ void TFileListModel::Found(TFileEntries&& added)
     std::vector<int> rows(added.size());
     std::iota(rows.begin(), rows.end(), Count());
     Append(std::move(added));
-    if (!fMisplaced.empty()) // there is no order to find a place in
+    const bool waits = fContent.IsRereading() && StandsStill();
+    if (waits || !fMisplaced.empty()) // there is no order to find a place in
         for (const int row : rows)
             NoteMisplaced(row);
-    PlaceRows(std::move(rows));
+    if (!waits)
+        PlaceRows(std::move(rows));
 }
 
 void TFileListModel::HasShown(const TFile& file)
@@ -341,7 +344,7 @@ void TFileListModel::Append(TFileEntries&& added)
 void TFileListModel::Change(int row, TFileEntry&& entry, int firstColumn)
 {
     fIndex.Remove(Entry(row));
-    Put(row, std::make_shared<TFileEntry>(std::move(entry)));
+    Put(row, std::make_shared<TFileEntry>(std::move(entry)), firstColumn > fContent.Request.Order.Column);
     Q_EMIT dataChanged(index(row, firstColumn), index(row, columnCount() - 1));
 }
 

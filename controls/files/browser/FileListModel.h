@@ -7,6 +7,7 @@
 #include "controls/files/disk/FileIndex.h"
 
 #include <QAbstractTableModel>
+#include <QDeadlineTimer>
 #include <QTimer>
 
 struct TColumnDesign
@@ -36,10 +37,11 @@ public:
     void SetOrder(TFileOrder order); // a long list takes it a moment later
     TFileOrder Order() const { return fContent.Request.Order; }
     bool Sorting() const { return fSorting.Running(); }
-    // While someone walks the list, a file that is written to stays where it is, and each is met once.
-    void SetWalked(bool walked);
+    // Somebody goes from file to file. What is written to stays where it is from now on, so that each is met once, and
+    // nothing comes between a file and the next one until the hands rest.
+    void HasStepped();
     void PutInOrder(); // also what stayed
-    void KeepOrder(bool keep); // the same for new names
+    void KeepOrder(bool keep) { fKeepOrder = keep; } // as if the hands didn't rest
 
     int Count() const override { return int(fEntries.size()); }
     const TFileEntry& Entry(int row) const { return *fEntries[size_t(row)]; }
@@ -134,6 +136,7 @@ private:
 
     static constexpr int ManyFiles = TFolderContent::ManyFiles; // to sort or free at once
 
+    bool StandsStill() const { return fKeepOrder || !fHandsRest.hasExpired(); }
     void NoteMisplaced(int row); // it goes to its place a moment later
     void PlaceMisplaced();
     void PlaceRows(std::vector<int> moved);
@@ -151,6 +154,7 @@ private:
 
     std::vector<QPersistentModelIndex> fMisplaced;
     QTimer fPlaceSoon;
+    QDeadlineTimer fHandsRest;
     bool fKeepOrder = false, fIsWalked = false, fSortsLater = false;
     TBackgroundWork fSorting, fFreeing;
 };

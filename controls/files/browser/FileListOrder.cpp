@@ -6,6 +6,7 @@
 namespace {
 
 constexpr int PlaceAfter = 300; // milliseconds; longer than a click
+constexpr int StepsPause = 1000; // who waits longer has seen what stands next
 
 } // namespace
 
@@ -21,23 +22,16 @@ void TFileListModel::sort(int column, Qt::SortOrder order)
     SetOrder({ TFileColumn(column), order });
 }
 
-void TFileListModel::KeepOrder(bool keep)
-{
-    if (std::exchange(fKeepOrder, keep) && !keep)
-        Sort();
-}
-
-void TFileListModel::SetWalked(bool walked)
-{
-    fIsWalked = walked;
-    if (!walked)
-        PutInOrder();
-}
-
 void TFileListModel::PutInOrder()
 {
     if (fSortsLater)
         Sort();
+}
+
+void TFileListModel::HasStepped()
+{
+    fIsWalked = true;
+    fHandsRest.setRemainingTime(StepsPause);
 }
 
 TFileListModel::TSorter TFileListModel::Sorter() const
@@ -70,7 +64,7 @@ void TFileListModel::Sort()
     fPlaceSoon.stop();
     fMisplaced.clear();
     const TSorter sort = Sorter();
-    if (!sort || fKeepOrder)
+    if (!sort)
         return;
     if (Count() < ManyFiles) {
         TakeOrder(fEntries, SortedRows(sort, fEntries, false));
@@ -116,6 +110,10 @@ void TFileListModel::NoteMisplaced(int row)
 
 void TFileListModel::PlaceMisplaced()
 {
+    if (StandsStill()) {
+        fPlaceSoon.start(PlaceAfter);
+        return;
+    }
     if (fMisplaced.size() >= ManyFiles || !KnowsPlaces()) {
         Sort();
         return;
@@ -124,8 +122,6 @@ void TFileListModel::PlaceMisplaced()
     for (const QPersistentModelIndex& misplaced : std::exchange(fMisplaced, {}))
         if (misplaced.isValid())
             rows.push_back(misplaced.row());
-    if (fKeepOrder)
-        return;
     std::sort(rows.begin(), rows.end());
     rows.erase(std::unique(rows.begin(), rows.end()), rows.end());
     PlaceRows(std::move(rows));

@@ -366,8 +366,10 @@ void TFileList::selectionChanged(const QItemSelection& selected, const QItemSele
         fAlone = now.first().topLeft();
     viewport()->update();
     TellSelectedFiles(*this, selected, deselected);
-    if (!selected.isEmpty())
+    if (!selected.isEmpty()) {
         fHasLostCurrent = fHasLostLast = false;
+        fFiles->HasStepped();
+    }
     Q_EMIT ItemSelectionChanged();
 }
 

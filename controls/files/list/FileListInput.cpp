@@ -378,14 +378,6 @@ bool TFileList::event(QEvent* event)
         return true;
     }
     const bool handled = QAbstractItemView::event(event);
-    if (event->type() == QEvent::FocusOut && fFiles) {
-        const Qt::FocusReason reason =
-            static_cast<QFocusEvent*>(event)->reason(); // a menu or dialog is part of the walk
-        if (reason != Qt::PopupFocusReason && reason != Qt::MenuBarFocusReason && reason != Qt::ActiveWindowFocusReason)
-            fFiles->SetWalked(false);
-    }
-    if (event->type() == QEvent::FocusIn && fFiles)
-        fFiles->SetWalked(true);
     if (event->type() == QEvent::FocusIn)
         QMetaObject::invokeMethod(
             this, [this] { TellFocusedFile(*this); }, Qt::QueuedConnection); // after the list

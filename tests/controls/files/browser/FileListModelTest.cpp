@@ -135,13 +135,37 @@ TEST(FileListModel, PhotosInTheOrderInWhichTheyWereTakenStayThereWhileSomebodyRa
         tell(name);
     ASSERT_TRUE(WaitFor([&] { return Names(files) == names.join(' '); }));
 
-    files.SetWalked(true);
+    files.HasStepped();
     for (const char* rated : { "8", "7", "6" })
         folder.Write(rated, "with a star");
     ASSERT_TRUE(WaitFor([&] { return files.FilesSize() == 3 + 3 * 11; }));
     EXPECT_TRUE(files.Entry(1).LacksFacts());
     tell("8");
     EXPECT_FALSE(WaitFor([&] { return Names(files) != names.join(' '); }, 1000)) << Names(files).toStdString();
+}
+
+// Whoever has rated photos in the full view goes on from there in the list.
+TEST(FileListModel, OnlyWhatIsNewGoesToItsPlaceAfterAWalk)
+{
+    TTestFolder folder;
+    folder.Write("a", "1");
+    folder.Write("b", "22");
+    folder.Write("c", "333");
+    TFileListModel files;
+    files.SetFolder(folder.Path());
+    ASSERT_TRUE(files.FinishReading());
+    files.SetOrder({ fcSize, Qt::AscendingOrder });
+
+    files.HasStepped();
+    files.KeepOrder(true);
+    folder.Write("a", "with a star");
+    folder.Write("new", "");
+    ASSERT_TRUE(WaitFor([&] { return files.FilesSize() == 16 && files.Count() == 4; }));
+    EXPECT_FALSE(WaitFor([&] { return Names(files) != "a b c new"; }, 500)) << Names(files).toStdString();
+    files.KeepOrder(false);
+    EXPECT_TRUE(WaitFor([&] { return Names(files) == "new a b c"; })) << Names(files).toStdString();
+    files.PutInOrder();
+    EXPECT_EQ(Names(files), "new b c a");
 }
 
 TEST(FileListModel, FollowsTheFolderWithoutStartingAnew)
