@@ -192,8 +192,9 @@ void TSuiteApplication::ReportSoon(const QString& reason)
 
 void TSuiteApplication::BringToFront(QWidget& window)
 {
-    const bool isAllowed = !platformName().startsWith("wayland") || qEnvironmentVariableIsSet("XDG_ACTIVATION_TOKEN")
-        || applicationState() == Qt::ApplicationActive;
+    const bool isAllowed = platformName().startsWith("wayland")
+        ? qEnvironmentVariableIsSet("XDG_ACTIVATION_TOKEN") || applicationState() == Qt::ApplicationActive
+        : !window.isMinimized(); // MATE brings none back that its Show Desktop has hidden
     if (!isAllowed && !activeModalWidget())
         window.hide(); // a new window comes up by itself, an old one only if the program in use has given leave
     if (window.isMinimized())
