@@ -67,9 +67,11 @@ TKnownVolumes& KnownVolumes()
 }
 
 // As cards keep it: the system remembers it more exactly until it forgets.
+constexpr qint64 CardTick = 10'000'000; // nanoseconds
+
 qint64 CardTime(qint64 nanoseconds)
 {
-    return nanoseconds - nanoseconds % 10'000'000;
+    return nanoseconds - nanoseconds % CardTick;
 }
 
 TFileId IdFrom(const struct statx& facts, bool numberLasts)
@@ -81,19 +83,21 @@ TFileId IdFrom(const struct statx& facts, bool numberLasts)
     TFileId id { VolumeOf(facts), facts.stx_ino, facts.stx_mask & STATX_BTIME ? timeOf(facts.stx_btime) : 0,
         S_ISDIR(facts.stx_mode), S_ISLNK(facts.stx_mode), numberLasts };
     if (!numberLasts && !id.IsFolder)
-        id.Number = qHashMulti(0, quint64(facts.stx_size), timeOf(facts.stx_mtime));
+        id.Number = quint64(facts.stx_size) << 32 | quint32(timeOf(facts.stx_mtime) / CardTick);
     return id;
+}
+
+bool IsSameNumber(const TFileId& a, const TFileId& b)
+{
+    if (a.NumberLasts)
+        return a.Number == b.Number;
+    return a.IsFolder || (a.Number >> 32 == b.Number >> 32 && IEMayBeSameTime(quint32(a.Number), quint32(b.Number)));
 }
 
 bool IsSameToSystem(const TFileId& a, const TFileId& b)
 {
     return a.Exists() && a.Volume == b.Volume && a.IsFolder == b.IsFolder && a.IsLink == b.IsLink
-        && a.Created == b.Created && (a.Number == b.Number || (a.IsFolder && !a.NumberLasts));
-}
-
-TFileStamp StampFrom(const struct stat& facts)
-{
-    return { facts.st_dev, facts.st_ino, facts.st_size, facts.st_mtim.tv_sec * 1'000'000'000 + facts.st_mtim.tv_nsec };
+        && a.Created == b.Created && IsSameNumber(a, b);
 }
 
 // The first version of each file that was saved anew.
@@ -172,12 +176,13 @@ TFileId IEIdOfFile(int descriptor)
     TFileId id = IdFrom(facts, KnownVolumes().Ask(facts, descriptor));
     if (id.NumberLasts || !S_ISREG(facts.stx_mode))
         return id;
-    // Whoever provides the volume may tell for a long time what the file was like, until it is opened.
+    // Whoever provides the volume may tell for a long time what the file was like, until it is opened; and no time as
+    // long as it is.
     const int file = open(PathOfHandle(descriptor).constData(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
     if (file < 0)
         return errno == ENOENT ? TFileId() : id;
-    std::ignore = IEStampOfFile(file, &id);
     close(file);
+    std::ignore = IEStampOfFile(descriptor, &id);
     return id;
 }
 
@@ -203,6 +208,11 @@ TFile IEFileAt(const QString& path)
     return { path, IEIdOfFile(path) };
 }
 
+TFileStamp IEStampFrom(const struct stat& facts)
+{
+    return { facts.st_dev, facts.st_ino, facts.st_size, facts.st_mtim.tv_sec * 1'000'000'000 + facts.st_mtim.tv_nsec };
+}
+
 // A network drive is asked anew: what it told before it was opened may be outdated.
 TFileStamp IEStampOfFile(int descriptor, TFileId* id)
 {
@@ -224,5 +234,5 @@ TFileStamp IEStampOfFile(const QString& path)
 TFileStamp IEStampOfFile(const QByteArray& path)
 {
     struct stat facts;
-    return stat(path.constData(), &facts) == 0 ? StampFrom(facts) : TFileStamp();
+    return stat(path.constData(), &facts) == 0 ? IEStampFrom(facts) : TFileStamp();
 }

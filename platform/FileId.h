@@ -3,7 +3,15 @@
 
 #include <QString>
 
+struct stat;
 struct statx;
+
+// Whether two looks at a file, in nanoseconds since 1970, may have found the same time. 0 is none: some network drives
+// tell it only while nobody has the file open.
+[[nodiscard]] constexpr bool IEMayBeSameTime(qint64 a, qint64 b)
+{
+    return a == b || a == 0 || b == 0;
+}
 
 struct TFileId
 {
@@ -12,8 +20,8 @@ struct TFileId
     qint64 Created = 0; // nanoseconds since 1970; 0 where the file system doesn't know
     bool IsFolder = false, IsLink = false;
     // False on memory cards and on volumes that a program provides, as network drives: the system makes up numbers
-    // there, and other ones after a while. So Number is made of the file's size and time; folders are known by their
-    // names.
+    // there, and other ones after a while. So Number is the file's size and time, 32 bits of each; folders are known by
+    // their names.
     bool NumberLasts = true;
 
     bool Exists() const { return Volume != 0; }
@@ -57,10 +65,14 @@ struct TFileStamp
     qint64 Size = -1; // -1: there is no such file
     qint64 Time = 0; // nanoseconds since 1970, when it was last written to
 
-    bool operator==(const TFileStamp&) const = default;
     bool IsOfSameFile(const TFileStamp& other) const { return Device == other.Device && File == other.File; }
+    bool operator==(const TFileStamp& other) const
+    {
+        return IsOfSameFile(other) && Size == other.Size && IEMayBeSameTime(Time, other.Time);
+    }
 };
 
+[[nodiscard]] TFileStamp IEStampFrom(const struct stat& facts);
 // Of what is open, whoever has its name by now, and at once which file that is.
 [[nodiscard]] TFileStamp IEStampOfFile(int descriptor, TFileId* id = nullptr);
 [[nodiscard]] TFileStamp IEStampOfFile(const QString& path);

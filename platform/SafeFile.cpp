@@ -94,7 +94,7 @@ public:
             return ESTALE;
         const int error = Exists() ? fTemporary.Replace(fName) : fTemporary.TakeName(fFile.handle(), fName);
         if (error == 0 && Exists())
-            IENoteSavedAnew(fOldId, IEIdOfFile(fFile.handle()));
+            IENoteSavedAnew(fOldId, CloseNew());
         if (error == 0)
             (void)fFolder.Sync();
         return error;
@@ -102,6 +102,16 @@ public:
 
 private:
     bool Exists() const { return fOld.handle() >= 0; }
+
+    // Some network drives know its time only afterwards.
+    TFileId CloseNew()
+    {
+        const int made = open(PathOfHandle(fFile.handle()).constData(), O_PATH | O_CLOEXEC);
+        fFile.close();
+        const TFileId id = IEIdOfFile(made);
+        close(made);
+        return id;
+    }
 
     // Where a write to the path ends up, also when the last link leads to a file that doesn't exist yet.
     int Find(QByteArray path, const TFileId& id)
@@ -148,8 +158,7 @@ private:
             return true;
         const bool isThere = fstatat(fFolder.Handle(), fName.constData(), &now, AT_SYMLINK_NOFOLLOW) == 0
             && now.st_ino == old.st_ino && now.st_dev == old.st_dev;
-        const bool isAsRead = old.st_size == fFacts.st_size && old.st_mtim.tv_sec == fFacts.st_mtim.tv_sec
-            && old.st_mtim.tv_nsec == fFacts.st_mtim.tv_nsec;
+        const bool isAsRead = IEStampFrom(old) == IEStampFrom(fFacts);
         return fIsRead ? isThere && isAsRead : isThere || old.st_nlink < fFacts.st_nlink;
     }
 

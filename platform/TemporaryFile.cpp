@@ -109,10 +109,10 @@ void TTemporaryFile::RemoveLeftovers(const TOpenFolder& folder)
     std::vector<TOpenFolder::TItem> items;
     (void)folder.Read(items);
     for (const auto& [name, isFolder, isLink] : items) {
-        struct stat facts;
+        struct stat facts; // some network drives tell no time, but 0, while a file is open
         if (IsNameOfOurs(name) && fstatat(folder.Handle(), name.constData(), &facts, AT_SYMLINK_NOFOLLOW) == 0
-            && S_ISREG(facts.st_mode) && facts.st_uid == getuid() && facts.st_mtim.tv_sec < time(nullptr) - LongestPause
-            && !IsLocked(folder.Handle(), name))
+            && S_ISREG(facts.st_mode) && facts.st_uid == getuid() && facts.st_mtim.tv_sec != 0
+            && facts.st_mtim.tv_sec < time(nullptr) - LongestPause && !IsLocked(folder.Handle(), name))
             unlinkat(folder.Handle(), name.constData(), 0);
     }
 }

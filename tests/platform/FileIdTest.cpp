@@ -102,6 +102,18 @@ TEST(FileId, ACardKnowsFoldersOnlyByTheirTimes)
     EXPECT_FALSE(IEIsSameFile({}, {}));
 }
 
+TEST(FileId, ATimeThatADriveDoesNotTellMayBeAny)
+{
+    const auto file = [](quint64 size, quint64 time) {
+        return TFileId { 8, size << 32 | time, 0, false, false, false };
+    };
+    EXPECT_TRUE(IEIsSameFile(file(5, 7), file(5, 0)) && IEIsSameFile(file(5, 0), file(5, 7)));
+    EXPECT_FALSE(IEIsSameFile(file(5, 7), file(5, 8)) || IEIsSameFile(file(5, 0), file(6, 0)));
+    const TFileStamp seen { 8, 1, 5, 7 };
+    EXPECT_TRUE((seen == TFileStamp { 8, 1, 5, 0 }));
+    EXPECT_FALSE((seen == TFileStamp { 8, 1, 5, 8 } || seen == TFileStamp { 8, 1, 6, 0 }));
+}
+
 TEST(FileId, OnANetworkDriveAnotherFileWithTheNameIsNotTheChosenOne)
 {
     const TNetworkDrive drive;

@@ -283,7 +283,7 @@ bool TFileTransfer::Make(const TPlace& from, TPlace& to, const struct stat& sour
         return error == 0 || FailToMake(to, error);
     }
     if (S_ISREG(source.st_mode))
-        return CopyFile(from, to, replaced);
+        return CopyFile(from, to, source, replaced);
     if (!S_ISDIR(source.st_mode))
         return Fail(from.Path, EOPNOTSUPP);
     error = to.Fill(nullptr, [&](bool) { return mkdirat(to.Folder.Handle(), to.Name(), 0700) == 0 ? 0 : errno; });
@@ -358,7 +358,7 @@ bool TFileTransfer::TransferChildren(const TPlace& from, const TPlace& to, const
     return all;
 }
 
-bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat* replaced)
+bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat& known, const struct stat* replaced)
 {
     Advance(from.Path, 0);
     constexpr int Flags = O_RDONLY | O_NOFOLLOW | O_CLOEXEC;
@@ -373,6 +373,10 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat* 
         return Fail(from.Path, EOPNOTSUPP);
     if (!from.IsMeant(input))
         return Fail(from.Path, ESTALE);
+    if (source.st_mtim.tv_sec == 0) { // some network drives tell no time while a file is open
+        source.st_atim = known.st_atim;
+        source.st_mtim = known.st_mtim;
+    }
     TFileCopy copy;
     int error = copy.TakeContent(input, to.Folder, [this](qint64 bytes) {
         Advance({}, bytes);

@@ -66,7 +66,7 @@ private:
     bool Transfer(const TPlace& from, TPlace to);
     bool Make(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced);
     bool TransferChildren(const TPlace& from, const TPlace& to, const struct stat* newFolder);
-    bool CopyFile(const TPlace& from, TPlace& to, const struct stat* replaced);
+    bool CopyFile(const TPlace& from, TPlace& to, const struct stat& known, const struct stat* replaced);
     bool Fail(const QByteArray& path, int error);
     bool FailToMake(const TPlace& to, int error);
 

@@ -95,7 +95,7 @@ TFileNumber NumberOf(const struct stat& file)
 
 static bool IsSameTime(const timespec& a, const timespec& b)
 {
-    return a.tv_sec == b.tv_sec && a.tv_nsec == b.tv_nsec;
+    return a.tv_sec == b.tv_sec ? a.tv_nsec == b.tv_nsec : IEMayBeSameTime(a.tv_sec, b.tv_sec);
 }
 
 bool HasSameContent(const struct stat& before, const struct stat& now)

@@ -64,6 +64,16 @@ extern "C" int renameat2(int folder, const char* name, int newFolder, const char
     return int(syscall(SYS_renameat2, folder, name, newFolder, newName, flags));
 }
 
+static bool HidesTimes = false; // of open files, as some network drives
+
+extern "C" int fstat(int file, struct stat* facts) noexcept
+{
+    const int result = fstatat(file, "", facts, AT_EMPTY_PATH);
+    if (HidesTimes)
+        facts->st_atim = facts->st_mtim = facts->st_ctim = {};
+    return result;
+}
+
 static bool CopiesNothing = false; // but says so of no file, as some network drives
 
 extern "C" ssize_t copy_file_range(int from, off_t* place, int to, off_t* newPlace, size_t size, unsigned flags)
@@ -139,6 +149,22 @@ TEST(FileTransfer, KeepsTheDateAlsoWhereAServerEndsTheWritingWithTheName)
     KnowsUnnamedFiles = true;
     EXPECT_FALSE(std::exchange(OnRename, {}));
     EXPECT_EQ(QFileInfo(folder.Path("to/a")).lastModified(), old);
+}
+
+TEST(FileTransfer, KeepsTheDateAlsoWhereADriveTellsItOnlyOfClosedFiles)
+{
+    const QDateTime old = QDateTime::fromSecsSinceEpoch(1000000000);
+    for (const TFileTransfer::TKind kind : { TFileTransfer::Copy, TFileTransfer::Move }) {
+        const TTestFolder folder;
+        const QTemporaryDir other("/dev/shm/transferXXXXXX");
+        QFile file(folder.Write("a", "one"));
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.setFileTime(old, QFile::FileModificationTime));
+        file.close();
+        HidesTimes = true;
+        EXPECT_EQ(Transfer(kind, { folder.Path("a") }, other.path()), QStringList());
+        HidesTimes = false;
+        EXPECT_EQ(QFileInfo(other.filePath("a")).lastModified(), old);
+    }
 }
 
 TEST(FileTransfer, ClearsAwayWhatAKilledCopyLeft)
