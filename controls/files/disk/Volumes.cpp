@@ -58,20 +58,35 @@ TVolume PlaceOfDesktop(const QString& mount, const QString& folder)
     return { mount + '/' + folder, values.join(" - "), "folder-remote", false, true, true };
 }
 
-// As they were when the mount answered last: one place that doesn't can hold up all others.
-const QStringList& PlacesOfDesktop(const QString& mount)
+QStringList ReadPlaces(const QString& mount)
 {
-    static auto* const known = new std::map<QString, QStringList>;
-    QStringList& places = (*known)[mount];
-    if (!VolumeAnswers(mount))
-        return places;
-    places.clear();
+    QStringList places;
     const std::unique_ptr<DIR, int (*)(DIR*)> folder(opendir(QFile::encodeName(mount).constData()), closedir);
     while (const dirent* place = folder ? readdir(folder.get()) : nullptr)
         if (place->d_name[0] != '.')
             places += QFile::decodeName(place->d_name);
     places.sort();
     return places;
+}
+
+constexpr int Patience = 2000; // milliseconds
+
+// As they were when they could be read last: while somebody waits for one place, the system lets nobody read the list.
+const QStringList& PlacesOfDesktop(const QString& mount)
+{
+    struct TPlaces
+    {
+        QStringList Names;
+        TBackgroundWork Reading;
+    };
+    static auto* const known = new std::map<QString, TPlaces>; // one may be read until the program ends
+    TPlaces& places = (*known)[mount];
+    if (places.Reading.Finish(0)) {
+        places.Reading.Start([mount](TWorker&) { return ReadPlaces(mount); },
+            [&places](QStringList&& names) { places.Names = std::move(names); });
+        places.Reading.Finish(Patience);
+    }
+    return places.Names;
 }
 
 } // namespace
@@ -137,7 +152,6 @@ std::vector<TVolume> MountedVolumes()
 
 bool VolumeAnswers(const QString& path)
 {
-    constexpr int Patience = 2000; // milliseconds
     const TVolume volume = VolumeOf(path);
     if (!volume.IsNetwork)
         return true;
