@@ -109,6 +109,7 @@ TFileEntries TFileListModel::Known(const QByteArrayList& names) const
 void TFileListModel::SetFilter(const QString& patterns)
 {
     fContent.Request.Filter = TFileFilter(patterns);
+    fHandsRest = {}; // who asks for more sees it in order at once
     fContent.Change();
 }
 
@@ -120,6 +121,7 @@ void TFileListModel::SetFileObjects(bool folders, bool nonFolders, bool hidden)
     fContent.Request.Folders = folders;
     fContent.Request.NonFolders = nonFolders;
     fContent.Request.Hidden = hidden;
+    fHandsRest = {};
     fContent.Change();
 }
 
@@ -254,7 +256,8 @@ void TFileListModel::Apply(TFileChanges&& changes)
                 || was.Size != now->Size;
             now = std::make_shared<TFileEntry>(std::move(known));
         }
-        const bool staysInPlace = fIsWalked && fContent.Request.Order.Column != fcName;
+        const bool staysInPlace =
+            fIsWalked && fContent.Request.Order.Column != fcName && !fArrived.contains(was.Path());
         leaving[size_t(rows[i])] = !Put(rows[i], std::move(now), staysInPlace);
     }
     if (!rows.empty()) {
@@ -281,6 +284,9 @@ void TFileListModel::Found(TFileEntries&& added)
         std::erase_if(added, [this](const TFileEntryPointer& entry) { return fRemoved.contains(entry->Path()); });
     if (fContent.IsRereading() || fListedAhead)
         std::erase_if(added, [this](const TFileEntryPointer& entry) { return RowOf(*entry) >= 0; });
+    if (fContent.IsRereading())
+        for (const TFileEntryPointer& entry : added)
+            fArrived += entry->Path();
     std::vector<int> rows(added.size());
     std::iota(rows.begin(), rows.end(), Count());
     Append(std::move(added));
@@ -308,6 +314,7 @@ void TFileListModel::Clear()
     beginResetModel();
     fSorting.Abandon();
     fMisplaced.clear();
+    fArrived.clear();
     fRemoved.clear();
     fIndex.Clear();
     fRows = {};

@@ -8,6 +8,7 @@
 
 #include <QAbstractTableModel>
 #include <QDeadlineTimer>
+#include <QItemSelection>
 #include <QTimer>
 
 struct TColumnDesign
@@ -38,8 +39,9 @@ public:
     TFileOrder Order() const { return fContent.Request.Order; }
     bool Sorting() const { return fSorting.Running(); }
     // Somebody goes from file to file. What is written to stays where it is from now on, so that each is met once, and
-    // nothing comes between a file and the next one until the hands rest.
-    void HasStepped();
+    // nothing comes between a file and the next one until the hands rest. What arrives meanwhile may still be copied:
+    // it stays only after a step to it.
+    void HasStepped(const QItemSelection& to = {});
     void PutInOrder(); // also what stayed
     void KeepOrder(bool keep) { fKeepOrder = keep; } // as if the hands didn't rest
 
@@ -155,6 +157,7 @@ private:
     std::vector<QPersistentModelIndex> fMisplaced;
     QTimer fPlaceSoon;
     QDeadlineTimer fHandsRest;
+    QSet<QString> fArrived; // while the folder was shown, and nobody has stepped there
     bool fKeepOrder = false, fIsWalked = false, fSortsLater = false;
     TBackgroundWork fSorting, fFreeing;
 };

@@ -28,10 +28,15 @@ void TFileListModel::PutInOrder()
         Sort();
 }
 
-void TFileListModel::HasStepped()
+void TFileListModel::HasStepped(const QItemSelection& to)
 {
     fIsWalked = true;
     fHandsRest.setRemainingTime(StepsPause);
+    if (fArrived.isEmpty())
+        return;
+    for (const QItemSelectionRange& range : to)
+        for (int row = range.top(); row <= range.bottom(); ++row)
+            fArrived.remove(Path(row));
 }
 
 TFileListModel::TSorter TFileListModel::Sorter() const

@@ -368,7 +368,7 @@ void TFileList::selectionChanged(const QItemSelection& selected, const QItemSele
     TellSelectedFiles(*this, selected, deselected);
     if (!selected.isEmpty()) {
         fHasLostCurrent = fHasLostLast = false;
-        fFiles->HasStepped();
+        fFiles->HasStepped(selected);
     }
     Q_EMIT ItemSelectionChanged();
 }

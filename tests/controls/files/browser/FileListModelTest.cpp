@@ -141,7 +141,7 @@ TEST(FileListModel, PhotosInTheOrderInWhichTheyWereTakenStayThereWhileSomebodyRa
     ASSERT_TRUE(WaitFor([&] { return files.FilesSize() == 3 + 3 * 11; }));
     EXPECT_TRUE(files.Entry(1).LacksFacts());
     tell("8");
-    EXPECT_FALSE(WaitFor([&] { return Names(files) != names.join(' '); }, 1000)) << Names(files).toStdString();
+    EXPECT_FALSE(WaitFor([&] { return Names(files) != names.join(' '); }, 2000)) << Names(files).toStdString();
 }
 
 // Whoever has rated photos in the full view goes on from there in the list.
@@ -166,6 +166,29 @@ TEST(FileListModel, OnlyWhatIsNewGoesToItsPlaceAfterAWalk)
     EXPECT_TRUE(WaitFor([&] { return Names(files) == "new a b c"; })) << Names(files).toStdString();
     files.PutInOrder();
     EXPECT_EQ(Names(files), "new b c a");
+}
+
+// It is listed before it has its size, and often its time.
+TEST(FileListModel, WhatIsCopiedIntoTheFolderGoesToItsPlaceWhenItIsComplete)
+{
+    TTestFolder folder;
+    folder.Write("a", "1");
+    folder.Write("b", "22");
+    TFileListModel files;
+    files.SetFolder(folder.Path());
+    ASSERT_TRUE(files.FinishReading());
+    files.SetOrder({ fcSize, Qt::AscendingOrder });
+
+    files.HasStepped();
+    folder.Write("new", "");
+    ASSERT_TRUE(WaitFor([&] { return Names(files) == "new a b"; })) << Names(files).toStdString();
+    folder.Write("new", "333");
+    EXPECT_TRUE(WaitFor([&] { return Names(files) == "a b new"; })) << Names(files).toStdString();
+
+    files.HasStepped({ files.index(2, 0), files.index(2, 0) });
+    folder.Write("new", "");
+    ASSERT_TRUE(WaitFor([&] { return files.FilesSize() == 3; }));
+    EXPECT_FALSE(WaitFor([&] { return Names(files) != "a b new"; }, 2000)) << Names(files).toStdString();
 }
 
 TEST(FileListModel, FollowsTheFolderWithoutStartingAnew)
