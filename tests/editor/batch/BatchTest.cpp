@@ -578,10 +578,11 @@ TEST_F(Batch, WhatOthersWriteAfterTheQuestionIsKept)
     job.Source = bsOpenedFiles;
     job.Output = TBatchOutput { {}, ".jpg", false, 3, [](TIOParams&) {} };
     std::mutex writing; // the pictures are worked on side by side
-    job.Steps.push_back({ "Turn", [&](TZidarUdProc&, TIOParams&) {
-                             const std::lock_guard lock(writing);
-                             Write("b.jpg", NoisyPicture(30, 20));
-                         } });
+    const auto writeMeanwhile = [&](const char* name, int width) {
+        const std::lock_guard lock(writing);
+        Write(name, NoisyPicture(width, 20));
+    };
+    job.Steps.push_back({ "Turn", [&](TZidarUdProc&, TIOParams&) { writeMeanwhile("b.jpg", 30); } });
     Messages.Answer = "Replace";
     const TBatchReport report = ::RunBatch(Frame, job);
     EXPECT_EQ(report.Written, QStringList(Folder.Path("a.jpg")));
@@ -591,7 +592,7 @@ TEST_F(Batch, WhatOthersWriteAfterTheQuestionIsKept)
     job.Output->Folder = Folder.Path("to"); // where others write too
     QDir().mkdir(job.Output->Folder);
     Write("to/a.jpg", NoisyPicture(40, 20));
-    job.Steps = { { "Turn", [&](TZidarUdProc&, TIOParams&) { Write("to/a.jpg", NoisyPicture(20, 20)); }, {} } };
+    job.Steps = { { "Turn", [&](TZidarUdProc&, TIOParams&) { writeMeanwhile("to/a.jpg", 20); }, {} } };
     Frame.OpenImageFile(Folder.Path("a.jpg"));
     ::RunBatch(Frame, job);
     EXPECT_EQ(Load("to/a.jpg")->IEBitmap()->Width(), 20);
