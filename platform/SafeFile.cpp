@@ -153,13 +153,13 @@ private:
     // has replaced or deleted has lost a name; that version may go, unless this one was made from the version before.
     bool MayReplace() const
     {
-        struct stat old, now;
+        struct stat now, old; // asked in this order: who is replaced in between has lost its name
+        const bool isFound = fstatat(fFolder.Handle(), fName.constData(), &now, AT_SYMLINK_NOFOLLOW) == 0;
         if (fstat(fOld.handle(), &old) != 0)
             return true;
-        const bool isThere = fstatat(fFolder.Handle(), fName.constData(), &now, AT_SYMLINK_NOFOLLOW) == 0
-            && now.st_ino == old.st_ino && now.st_dev == old.st_dev;
+        const bool isThere = isFound && now.st_ino == old.st_ino && now.st_dev == old.st_dev;
         const bool isAsRead = IEStampFrom(old) == IEStampFrom(fFacts);
-        return fIsRead ? isThere && isAsRead : isThere || old.st_nlink < fFacts.st_nlink;
+        return fIsRead ? isThere && isAsRead : isThere || old.st_nlink == 0 || old.st_nlink < fFacts.st_nlink;
     }
 
     TIERememberingFile<QFile> fFile;

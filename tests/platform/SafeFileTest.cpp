@@ -7,6 +7,7 @@
 
 #include <cerrno>
 #include <csignal>
+#include <future>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
@@ -281,6 +282,21 @@ TEST_F(SafeFile, RefusesWhatCantBeReplaced)
     EXPECT_FALSE(IEReplaceFile(Folder.filePath(QStringLiteral("none/file")), "x", &error));
     EXPECT_FALSE(IEReplaceFile(QStringLiteral("/proc/version"), "x", &error));
     EXPECT_EQ(Files(), 1);
+}
+
+TEST_F(SafeFile, AllWhoReplaceAFileAtOnceDo)
+{
+    const QString path = Folder.filePath(QStringLiteral("file"));
+    ASSERT_TRUE(IEReplaceFile(path, "first"));
+    const auto countRefusals = [&] {
+        int refusals = 0;
+        for (int times = 0; times < 300; ++times)
+            refusals += !IEReplaceFile(path, "next");
+        return refusals;
+    };
+    std::future<int> others = std::async(std::launch::async, countRefusals);
+    EXPECT_EQ(countRefusals(), 0);
+    EXPECT_EQ(others.get(), 0);
 }
 
 } // namespace
