@@ -164,12 +164,15 @@ TEST_F(IniStore, ProgramsThatEndTogetherKeepOneAnothersValues)
 
 TEST_F(IniStore, TellsWhenTheDiskRefuses)
 {
-    TIniStore& store = TIniStore::ForFile(QStringLiteral("/proc/none/Viewer.ini"));
-    store.WriteInteger(u"A", u"B", 1);
-    EXPECT_FALSE(store.Flush());
-    EXPECT_FALSE(store.Error().isEmpty());
-    EXPECT_EQ(store.ReadInteger(u"A", u"B", 0), 1);
-    store.EraseSection(u"A");
+    const QString folder = QFileInfo(Path).path();
+    ASSERT_TRUE(IEReplaceFile(folder, "a file where the folder should be"));
+    Store.WriteInteger(u"A", u"B", 1);
+    EXPECT_FALSE(Store.Flush());
+    EXPECT_FALSE(Store.Error().isEmpty());
+    EXPECT_EQ(Store.ReadInteger(u"A", u"B", 0), 1);
+    QFile::remove(folder);
+    EXPECT_TRUE(TIniStore::FlushAll());
+    EXPECT_EQ(OnDisk(), "[A]\r\nB=1\r\n\r\n");
 }
 
 TEST_F(IniStore, AFileThatCantBeReadIsNotReplaced)
