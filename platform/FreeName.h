@@ -16,7 +16,7 @@ QByteArray FreeName(const QByteArray& name, int folder = AT_FDCWD);
 // A number from `first` on whose name is free. Among n taken ones it asks for about log n.
 int FreeNumber(int first, const std::function<bool(int number)>& isTaken);
 
-// For the user, where something couldn't get this name. Cards and network drives refuse some characters, and may say
+// For the user, where a file couldn't get this name. Cards and network drives refuse some characters, and may say
 // that there is no such file.
 QString WhyNotNamed(const QString& path, int error);
 

@@ -7,6 +7,8 @@
 #include "platform/Streams.h"
 #include "platform/TemporaryFile.h"
 
+#include <QPointer>
+
 #include <cerrno>
 #include <climits>
 #include <fcntl.h>
@@ -72,15 +74,19 @@ public:
 
     int ReadOld(QFile& file)
     {
-        fIsRead = true;
         const int handle = Exists() ? open(PathOfHandle(fOld.handle()).constData(), O_RDONLY | O_CLOEXEC) : -1;
         if (handle < 0)
             return Exists() ? errno : ENOENT;
+        fIsRead = true;
+        fRead = &file;
         return file.open(handle, QIODevice::ReadOnly, QFileDevice::AutoCloseHandle) ? 0 : EIO;
     }
 
     int Commit()
     {
+        // Network drives replace an open file in two steps: they rename it, and delete it also if the second one fails.
+        if (fRead)
+            fRead->close();
         if (fDraft && !(fDraft->Flush() && IECopyRange(*fDraft, 0, fFile, fDraft->size())))
             return WriteError() ? WriteError() : EIO;
         fFile.Flush();
@@ -88,6 +94,8 @@ public:
             fFile.WriteError = errno;
         if (fFile.WriteError)
             return fFile.WriteError;
+        if (const int error = fTemporary.CheckArrived(fFile.handle(), Device().size()))
+            return error;
         if (const int error = Exists() ? fTemporary.PrepareToReplace(fFile.handle()) : 0)
             return error;
         if (Exists() && !MayReplace())
@@ -168,6 +176,7 @@ private:
     QByteArray fName;
     QFile fOld; // the one to be replaced
     TFileId fOldId; // when it was opened
+    QPointer<QFile> fRead; // by which somebody reads it
     struct stat fFacts = {}; // about it
     bool fIsLinked = false, fIsRead = false;
     TTemporaryFile fTemporary;

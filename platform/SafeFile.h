@@ -29,7 +29,7 @@ public:
     [[nodiscard]] bool Open();
     QIODevice& Device(); // empty at first; readable, writable and seekable. Only between Open and Commit
     // For new content that is made from the old: opens the very file that is replaced, whatever its path leads to
-    // meanwhile. When another program has changed it since, Commit leaves it alone.
+    // meanwhile. Commit closes it, and leaves the old file alone when another program has changed it since.
     [[nodiscard]] bool ReadOld(QFile& file);
     [[nodiscard]] bool Commit(); // closes the device; false if any write since Open failed
     QString Error() const; // a sentence for the user, with the path; there as soon as a write has failed

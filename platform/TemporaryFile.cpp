@@ -73,6 +73,18 @@ int TTemporaryFile::Create(const TOpenFolder& folder, mode_t mode)
     }
 }
 
+// Some network drives send a file only after it was closed or renamed, and tell nobody when that fails. Opening it anew
+// makes them send it first.
+int TTemporaryFile::CheckArrived(int handle, qint64 size) const
+{
+    if (fName.isEmpty())
+        return 0;
+    const int file = open(PathOfHandle(handle).constData(), O_RDONLY | O_CLOEXEC);
+    const bool isWhole = file >= 0 && IEStampOfFile(file).Size == size;
+    close(file);
+    return isWhole ? 0 : EREMOTEIO;
+}
+
 int TTemporaryFile::TakeName(int handle, const QByteArray& name)
 {
     if (fName.isEmpty())

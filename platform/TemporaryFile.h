@@ -4,6 +4,7 @@
 #pragma once
 
 #include <QByteArray>
+#include <QtGlobal>
 
 #include <sys/types.h>
 
@@ -22,6 +23,9 @@ public:
 
     int Create(const TOpenFolder& folder, mode_t mode); // which stays open. A handle for the caller; -1: see errno
 
+    // Before the end: 0 where the drive has all that was written. EREMOTEIO where it has refused a part, as a full
+    // server does.
+    [[nodiscard]] int CheckArrived(int handle, qint64 size) const;
     // The end: 0 or the system's error, EEXIST for a taken name.
     [[nodiscard]] int TakeName(int handle, const QByteArray& name);
     // Replaces whatever has the name. So it comes right after the look at that, which comes after the preparation.

@@ -7,6 +7,8 @@
 
 #include <cerrno>
 #include <csignal>
+#include <cstdarg>
+#include <fcntl.h>
 #include <future>
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -24,6 +26,32 @@ extern "C" int ftruncate(int file, off_t size) noexcept
     WholeFile = file;
     errno = EOPNOTSUPP;
     return -1;
+}
+
+static bool IsFullServer = false; // of which some drives tell only who opens the new file again
+
+extern "C" int openat(int folder, const char* name, int flags, ...)
+{
+    va_list more;
+    va_start(more, flags);
+    const mode_t mode = (flags & (O_CREAT | O_TMPFILE)) != 0 ? va_arg(more, mode_t) : 0;
+    va_end(more);
+    if (IsFullServer && (flags & O_TMPFILE) == O_TMPFILE) {
+        errno = EOPNOTSUPP;
+        return -1;
+    }
+    return int(syscall(SYS_openat, folder, name, flags, mode));
+}
+
+extern "C" int open(const char* path, int flags, ...)
+{
+    va_list more;
+    va_start(more, flags);
+    const mode_t mode = (flags & (O_CREAT | O_TMPFILE)) != 0 ? va_arg(more, mode_t) : 0;
+    va_end(more);
+    if (IsFullServer && flags == (O_RDONLY | O_CLOEXEC))
+        EXPECT_EQ(truncate(path, 1), 0);
+    return int(syscall(SYS_openat, AT_FDCWD, path, flags, mode));
 }
 
 namespace {
@@ -114,6 +142,18 @@ TEST_F(SafeFile, GrowsElsewhereWhereADriveTakesOnlyWholeFiles)
     EXPECT_TRUE(fstat(onDrive, &facts) == 0 && facts.st_size == 0);
     ASSERT_TRUE(file.Commit()) << qPrintable(file.Error());
     EXPECT_EQ(Content(Path), "new");
+    EXPECT_EQ(Files(), 1);
+}
+
+TEST_F(SafeFile, KeepsTheOldFileWhereAServerTakesOnlyAPartOfTheNewOne)
+{
+    TSafeFile file(Path);
+    IsFullServer = true;
+    ASSERT_TRUE(file.Open() && file.Device().write("new") == 3);
+    EXPECT_FALSE(file.Commit());
+    IsFullServer = false;
+    EXPECT_TRUE(file.Error().contains("may be full")) << qPrintable(file.Error());
+    EXPECT_EQ(Content(Path), "old");
     EXPECT_EQ(Files(), 1);
 }
 

@@ -68,6 +68,8 @@ int TFileCopy::Appear(int from, const struct stat& source, TFactsKept kept, TPla
     // Network volumes tell only at the closing of a handle whether they have taken everything.
     if ((kept == AllFacts && fsync(fFile) != 0) || close(dup(fFile)) != 0)
         return errno;
+    if (const int error = fPart.CheckArrived(fFile, made.st_size))
+        return error;
     if (const int error = replaced ? fPart.PrepareToReplace(fFile) : 0; error != 0)
         return error;
     const int error = to.Fill(
