@@ -50,7 +50,11 @@ TFileListModel::TFileListModel(QObject* parent)
     : QAbstractTableModel(parent)
     , fContent(*this)
 {
-    connect(&MovedFiles(), &TMovedFiles::CommandBegins, &fContent, &TFolderContent::CatchUp);
+    connect(&MovedFiles(), &TMovedFiles::CommandBegins, this, [this] {
+        if (fIsWalked)
+            HasStepped(); // the next key is meant for what stands there now
+        fContent.CatchUp();
+    });
     fPlaceSoon.setSingleShot(true);
     connect(&fPlaceSoon, &QTimer::timeout, this, &TFileListModel::PlaceMisplaced);
 }
@@ -204,6 +208,7 @@ void TFileListModel::FolderHasMoved(const QString& to)
     };
     fIndex.Clear();
     fRows.clear();
+    fStayed.clear();
     for (TFileEntryPointer& entry : fEntries)
         entry = follow(follow, entry);
     if (Sorting())
@@ -315,6 +320,8 @@ void TFileListModel::Clear()
     fSorting.Abandon();
     fMisplaced.clear();
     fArrived.clear();
+    fStayed.clear();
+    fIsWalked = false;
     fRemoved.clear();
     fIndex.Clear();
     fRows = {};
@@ -359,9 +366,11 @@ void TFileListModel::Change(int row, TFileEntry&& entry, int firstColumn)
 bool TFileListModel::Put(int row, TFileEntryPointer&& now, bool staysInPlace)
 {
     TFileEntryPointer& entry = fEntries[size_t(row)];
-    const bool isMisplaced = !KnowsPlaces() || fContent.Request.Order(entry, now) || fContent.Request.Order(now, entry);
+    const TFileEntryPointer stayed = fStayed.take(entry.get()), placed = stayed ? stayed : entry;
+    const bool isMisplaced =
+        !KnowsPlaces() || fContent.Request.Order(placed, now) || fContent.Request.Order(now, placed);
     if (isMisplaced && staysInPlace)
-        fSortsLater = true;
+        fStayed.insert(now.get(), placed);
     else if (isMisplaced)
         NoteMisplaced(row);
     fRows.remove(entry.get());
@@ -387,9 +396,11 @@ void TFileListModel::Remove(const std::vector<bool>& leaving)
     Rearrange(rows);
     const auto staying = fEntries.end() - ptrdiff_t(count);
     beginRemoveRows({}, Count() - int(count), Count() - 1);
-    for (auto entry = staying; entry != fEntries.end(); ++entry)
+    for (auto entry = staying; entry != fEntries.end(); ++entry) {
+        fStayed.remove(entry->get());
         if (fIndex.Find(**entry).Entry == entry->get())
             fIndex.Remove(**entry);
+    }
     TFileEntries gone(std::make_move_iterator(staying), std::make_move_iterator(fEntries.end()));
     fEntries.erase(staying, fEntries.end());
     Free(std::move(gone));

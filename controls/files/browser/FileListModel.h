@@ -42,7 +42,7 @@ public:
     // nothing comes between a file and the next one until the hands rest. What arrives meanwhile may still be copied:
     // it stays only after a step to it.
     void HasStepped(const QItemSelection& to = {});
-    void PutInOrder(); // also what stayed
+    void PutInOrder() { Sort(); } // also what stayed
     void KeepOrder(bool keep) { fKeepOrder = keep; } // as if the hands didn't rest
 
     int Count() const override { return int(fEntries.size()); }
@@ -142,6 +142,7 @@ private:
     void NoteMisplaced(int row); // it goes to its place a moment later
     void PlaceMisplaced();
     void PlaceRows(std::vector<int> moved);
+    const TFileEntry& Placed(int row) const; // as it was when it got its place
     static std::vector<int> SortedRows(
         const TSorter& sort, const TFileEntries& files, const std::atomic<bool>& stopped);
     void TakeOrder(const TFileEntries& files, std::vector<int> rows);
@@ -158,6 +159,7 @@ private:
     QTimer fPlaceSoon;
     QDeadlineTimer fHandsRest;
     QSet<QString> fArrived; // while the folder was shown, and nobody has stepped there
-    bool fKeepOrder = false, fIsWalked = false, fSortsLater = false;
+    QHash<const TFileEntry*, TFileEntryPointer> fStayed; // as they were when they got the places where they stay
+    bool fKeepOrder = false, fIsWalked = false;
     TBackgroundWork fSorting, fFreeing;
 };

@@ -22,12 +22,6 @@ void TFileListModel::sort(int column, Qt::SortOrder order)
     SetOrder({ TFileColumn(column), order });
 }
 
-void TFileListModel::PutInOrder()
-{
-    if (fSortsLater)
-        Sort();
-}
-
 void TFileListModel::HasStepped(const QItemSelection& to)
 {
     fIsWalked = true;
@@ -65,7 +59,7 @@ std::vector<int> TFileListModel::SortedRows(
 void TFileListModel::Sort()
 {
     fSorting.Abandon();
-    fSortsLater = false;
+    fStayed.clear();
     fPlaceSoon.stop();
     fMisplaced.clear();
     const TSorter sort = Sorter();
@@ -132,12 +126,20 @@ void TFileListModel::PlaceMisplaced()
     PlaceRows(std::move(rows));
 }
 
+const TFileEntry& TFileListModel::Placed(int row) const
+{
+    const auto stayed = fStayed.constFind(fEntries[size_t(row)].get());
+    return stayed == fStayed.cend() ? Entry(row) : **stayed;
+}
+
 // The others keep their order.
 void TFileListModel::PlaceRows(std::vector<int> moved)
 {
     if (moved.empty())
         return;
-    const auto before = [this](int a, int b) { return fContent.Request.Order(Entry(a), Entry(b)); };
+    for (const int row : moved)
+        fStayed.remove(&Entry(row));
+    const auto before = [this](int a, int b) { return fContent.Request.Order(Placed(a), Placed(b)); };
     const bool inOrder = KnowsPlaces() && std::is_sorted(moved.begin(), moved.end(), before);
     if (!KnowsPlaces() || (!inOrder && moved.size() >= ManyFiles)) {
         Sort();

@@ -160,12 +160,13 @@ TEST(FileListModel, OnlyWhatIsNewGoesToItsPlaceAfterAWalk)
     files.KeepOrder(true);
     folder.Write("a", "with a star");
     folder.Write("new", "");
-    ASSERT_TRUE(WaitFor([&] { return files.FilesSize() == 16 && files.Count() == 4; }));
-    EXPECT_FALSE(WaitFor([&] { return Names(files) != "a b c new"; }, 500)) << Names(files).toStdString();
+    folder.Write("newer", "4444");
+    ASSERT_TRUE(WaitFor([&] { return files.FilesSize() == 20 && files.Count() == 5; }));
+    EXPECT_FALSE(WaitFor([&] { return !Names(files).startsWith("a b c "); }, 500)) << Names(files).toStdString();
     files.KeepOrder(false);
-    EXPECT_TRUE(WaitFor([&] { return Names(files) == "new a b c"; })) << Names(files).toStdString();
+    EXPECT_TRUE(WaitFor([&] { return Names(files) == "new a b c newer"; })) << Names(files).toStdString();
     files.PutInOrder();
-    EXPECT_EQ(Names(files), "new b c a");
+    EXPECT_EQ(Names(files), "new b c newer a");
 }
 
 // It is listed before it has its size, and often its time.
