@@ -4,8 +4,7 @@
 
 #ifdef TESTS_WITH_WINDOWS
 #include "controls/commands/InnerLoop.h"
-
-#include <QApplication>
+#include "tests/support/Messages.h"
 
 struct TestApplication : QApplication
 {
@@ -15,6 +14,17 @@ struct TestApplication : QApplication
     {
         const auto rule = TInnerLoop::Handling(*event);
         return QApplication::notify(receiver, event);
+    }
+};
+
+// What a test leaves unread would be told in the next one's window.
+struct TBarReader : testing::EmptyTestEventListener
+{
+    void OnTestEnd(const testing::TestInfo&) override
+    {
+        const TMessageCatcher reader;
+        while (!IsBarRead())
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     }
 };
 #else
@@ -41,6 +51,9 @@ int main(int argc, char** argv)
     QStandardPaths::setTestModeEnabled(true);
     MomentForDisk = 60000;
     TestApplication application(argc, argv);
-    ::testing::InitGoogleTest(&argc, argv);
+    testing::InitGoogleTest(&argc, argv);
+#ifdef TESTS_WITH_WINDOWS
+    testing::UnitTest::GetInstance()->listeners().Append(new TBarReader);
+#endif
     return RUN_ALL_TESTS();
 }
