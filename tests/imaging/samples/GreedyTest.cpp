@@ -4,15 +4,25 @@
 #include "imaging/view/View.h"
 
 #include <QDir>
-#include <QElapsedTimer>
 
 #include <gtest/gtest.h>
+
+#include <sys/times.h>
+#include <unistd.h>
 
 namespace {
 
 bool IsPDF(const QFileInfo& file)
 {
     return file.suffix() == u"pdf";
+}
+
+// Of the processor, also in processes that have ended since: others use it too, and then all takes longer.
+int SecondsOfWork()
+{
+    tms ticks;
+    times(&ticks);
+    return int((ticks.tms_utime + ticks.tms_stime + ticks.tms_cutime + ticks.tms_cstime) / sysconf(_SC_CLK_TCK));
 }
 
 // Through the hub of many frames, and through that of a view with layers. PDF files are drawn as thumbnails, which are
@@ -24,8 +34,7 @@ template <typename Check> void ForEachFile(const char* folderName, const Check& 
         GTEST_SKIP() << "SAMPLE_IMAGES names no folder with such files";
     for (const QFileInfo& file : folder.entryInfoList(QDir::Files)) {
         SCOPED_TRACE(qPrintable(file.fileName()));
-        QElapsedTimer time;
-        time.start();
+        const int before = SecondsOfWork();
         if (!IsPDF(file)) {
             TZidarUdMIO io;
             check(file, io.LoadFromFileAuto(file.filePath()), io.Failure());
@@ -35,7 +44,7 @@ template <typename Check> void ForEachFile(const char* folderName, const Check& 
         const bool isLoaded = view.IO().LoadFromFileAuto(file.filePath());
         if (!isLoaded || view.IO().Params().ImageCount < 2) // the first of many frames may be sound
             check(file, isLoaded, view.IO().Failure());
-        EXPECT_LT(time.elapsed(), 120000); // a PDF page may take 30 s of a processor that others use too
+        EXPECT_LT(SecondsOfWork() - before, 60); // a PDF page may take 30
     }
 }
 
