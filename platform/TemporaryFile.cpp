@@ -73,16 +73,16 @@ int TTemporaryFile::Create(const TOpenFolder& folder, mode_t mode)
     }
 }
 
-// Some network drives send a file only after it was closed or renamed, and tell nobody when that fails. Opening it anew
-// makes them send it first.
+// Some network drives send a file only when it is closed, renamed or read, and tell only the reader when that fails.
 int TTemporaryFile::CheckArrived(int handle, qint64 size) const
 {
     if (fName.isEmpty())
         return 0;
-    const int file = open(PathOfHandle(handle).constData(), O_RDONLY | O_CLOEXEC);
-    const bool isWhole = file >= 0 && IEStampOfFile(file).Size == size;
-    close(file);
-    return isWhole ? 0 : EREMOTEIO;
+    char first;
+    posix_fadvise(handle, 0, 0, POSIX_FADV_DONTNEED); // else the system reads what it has just written
+    const bool isThere = pread(handle, &first, 1, 0) == (size > 0);
+    const qint64 arrived = IEStampOfFile(handle).Size;
+    return isThere && (arrived == size || arrived == 0) ? 0 : EREMOTEIO; // 0: not every server tells it
 }
 
 int TTemporaryFile::TakeName(int handle, const QByteArray& name)

@@ -28,7 +28,7 @@ extern "C" int ftruncate(int file, off_t size) noexcept
     return -1;
 }
 
-static bool IsFullServer = false; // of which some drives tell only who opens the new file again
+static bool IsFullServer = false; // of which some drives tell only who reads the new file
 
 extern "C" int openat(int folder, const char* name, int flags, ...)
 {
@@ -43,15 +43,11 @@ extern "C" int openat(int folder, const char* name, int flags, ...)
     return int(syscall(SYS_openat, folder, name, flags, mode));
 }
 
-extern "C" int open(const char* path, int flags, ...)
+extern "C" ssize_t pread(int file, void* data, size_t size, off_t position)
 {
-    va_list more;
-    va_start(more, flags);
-    const mode_t mode = (flags & (O_CREAT | O_TMPFILE)) != 0 ? va_arg(more, mode_t) : 0;
-    va_end(more);
-    if (IsFullServer && flags == (O_RDONLY | O_CLOEXEC))
-        EXPECT_EQ(truncate(path, 1), 0);
-    return int(syscall(SYS_openat, AT_FDCWD, path, flags, mode));
+    if (IsFullServer)
+        EXPECT_EQ(ftruncate(file, 1), 0);
+    return syscall(SYS_pread64, file, data, size, position);
 }
 
 namespace {
