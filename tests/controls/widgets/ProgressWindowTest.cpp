@@ -60,17 +60,21 @@ TEST(ProgressWindow, WhoWaitsInADialogIsToldThere)
     below.show();
     QDialog dialog(&below);
     QPointer<QWidget> told;
+    std::atomic<int> looks = 0; // at the progress
     QTimer user;
     user.callOnTimeout([&] {
-        if (auto* const box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget())) {
+        QWidget* const dialog = QApplication::activeModalWidget();
+        looks += dialog && dialog->objectName() == "ProgressWindow";
+        if (auto* const box = qobject_cast<QMessageBox*>(dialog)) {
             told = box->parentWidget();
             box->reject();
         }
     });
     user.start(20);
     QTimer::singleShot(0, &dialog, [&] {
-        EXPECT_FALSE(WaitWithProgress(&dialog, "Printing", [](TWorker&) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(700)); // it is seen
+        EXPECT_FALSE(WaitWithProgress(&dialog, "Printing", [&looks](TWorker&) {
+            while (looks < 2)
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
             Fail("The printer takes nothing.");
         }));
         dialog.reject();
@@ -116,11 +120,15 @@ TEST(ProgressWindow, WhatFollowsMayAskHoweverLong)
 TEST(ProgressWindow, TheEndOfTheProgramStopsWorkThatNeedNotBeFinished)
 {
     QTimer ending;
-    QObject::connect(&ending, &QTimer::timeout, [] { EXPECT_TRUE(TInnerLoop::EndInnermost()); });
+    std::atomic<int> ends = 0;
+    ending.callOnTimeout([&ends] {
+        EXPECT_TRUE(TInnerLoop::EndInnermost());
+        ++ends;
+    });
     ending.start(5);
-    const auto work = [](TWorker& worker) {
-        for (int i = 0; i < 50 && !worker.Stopped(); ++i)
-            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    const auto work = [&ends](TWorker&) {
+        for (const int before = ends; ends == before;)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
     };
     EXPECT_FALSE(WaitWithProgress(nullptr, "Printing", work));
     EXPECT_TRUE(WaitWithProgress(nullptr, "Saving", work, FinishAtEnd));
