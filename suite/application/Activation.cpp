@@ -5,9 +5,12 @@
 #include <QWidget>
 #include <QWindow>
 
+#include <cstdlib>
+#include <memory>
 #include <qpa/qplatformnativeinterface.h>
 #include <string_view>
 #include <unistd.h>
+#include <xcb/xcb.h>
 #include <xdg-activation.h>
 
 namespace {
@@ -76,15 +79,31 @@ int Hear(const void*, void* sender, uint32_t, const wl_message* event, wl_argume
     return 0;
 }
 
-// On X some desktops, as Cinnamon, keep a window back whose program knows of nothing later than they do.
-void TakeTimeOfX()
+// As the wish of the person at the desktop, which each window manager fulfils. What a program wants by itself is kept
+// back on some, and Qt doesn't even ask for a window that is out of sight.
+void ActivateOnX(const QWindow& window)
 {
+    constexpr uint32_t OfPerson = 2;
+    constexpr std::string_view Wish = "_NET_ACTIVE_WINDOW";
     QPlatformNativeInterface* const system = qApp->platformNativeInterface();
-    QScreen* const screen = QGuiApplication::primaryScreen();
-    auto* const set = reinterpret_cast<void*>(system->nativeResourceFunctionForScreen("setapptime"));
-    if (set)
-        reinterpret_cast<void (*)(QScreen*, uint32_t)>(set)(
-            screen, uint32_t(quintptr(system->nativeResourceForScreen("gettimestamp", screen))));
+    auto* const link = static_cast<xcb_connection_t*>(system->nativeResourceForIntegration("connection"));
+    const auto about = [&](const char* what) {
+        return uint32_t(quintptr(system->nativeResourceForScreen(what, window.screen())));
+    };
+    const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&std::free)> wish(
+        xcb_intern_atom_reply(link, xcb_intern_atom(link, false, Wish.size(), Wish.data()), nullptr), &std::free);
+    if (!wish)
+        return;
+    const xcb_client_message_event_t event { .response_type = XCB_CLIENT_MESSAGE,
+        .format = 32,
+        .sequence = 0,
+        .window = xcb_window_t(window.winId()),
+        .type = wish->atom,
+        .data = { .data32 = { OfPerson, about("gettimestamp") } } };
+    xcb_send_event(link, false, about("rootwindow"),
+        XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
+        reinterpret_cast<const char*>(&event));
+    xcb_flush(link);
 }
 
 } // namespace
@@ -98,8 +117,10 @@ void FollowWaylandKeys()
 void Activate(QWidget& window)
 {
     if (!Activation || !Keyboard || QGuiApplication::applicationState() != Qt::ApplicationActive) {
-        TakeTimeOfX();
-        return window.activateWindow();
+        window.activateWindow();
+        if (QGuiApplication::platformName() == "xcb")
+            ActivateOnX(*window.windowHandle());
+        return;
     }
     Activated = &window;
     AskForToken(SurfaceOf(QGuiApplication::focusWindow())); // a menu that has closed has none: the keys are coming back

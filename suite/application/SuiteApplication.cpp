@@ -192,9 +192,8 @@ void TSuiteApplication::ReportSoon(const QString& reason)
 
 void TSuiteApplication::BringToFront(QWidget& window)
 {
-    const bool isAllowed = platformName().startsWith("wayland")
-        ? qEnvironmentVariableIsSet("XDG_ACTIVATION_TOKEN") || applicationState() == Qt::ApplicationActive
-        : !window.isMinimized(); // MATE brings none back that its Show Desktop has hidden
+    const bool isAllowed = !platformName().startsWith("wayland") || qEnvironmentVariableIsSet("XDG_ACTIVATION_TOKEN")
+        || applicationState() == Qt::ApplicationActive;
     if (!isAllowed && !activeModalWidget())
         window.hide(); // a new window comes up by itself, an old one only if the program in use has given leave
     if (window.isMinimized())
