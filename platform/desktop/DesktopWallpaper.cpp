@@ -27,13 +27,14 @@ QString AddressOf(const QString& path)
 }
 
 // For GNOME and those that began as it
-bool SetByGsettings(const char* schema, const char* key, QString picture, const TStyleNames& style)
+bool SetByGsettings(
+    const char* schema, const char* key, QString picture, const TStyleNames& style, const char* noPicture = "none")
 {
     const auto set = [schema](const char* name, const QString& value) {
         return RunTool("gsettings", { "set", schema, name, '\'' + value + '\'' }).has_value();
     };
     picture.replace('\\', "\\\\").replace('\'', "\\'");
-    return set("picture-options", picture.isEmpty() ? "none" : style.Gnome) && set(key, picture);
+    return set("picture-options", picture.isEmpty() ? noPicture : style.Gnome) && set(key, picture);
 }
 
 bool SetOnGnome(const QString& path, const TStyleNames& style)
@@ -52,7 +53,7 @@ bool SetOnCinnamon(const QString& path, const TStyleNames& style)
 
 bool SetOnMate(const QString& path, const TStyleNames& style)
 {
-    return SetByGsettings("org.mate.background", "picture-filename", path, style);
+    return SetByGsettings("org.mate.background", "picture-filename", path, style, style.Gnome); // it has no "none"
 }
 
 // Plasma and Xfce don't read a file again whose name they have already, so they get none first.

@@ -51,6 +51,10 @@ TEST_F(Wallpaper, DesktopsThatBeganAsGnomeHaveTheirOwnKeys)
         Set(picture, "Tiled");
         EXPECT_TRUE(Starts("gsettings").ends_with(last)) << desktop;
     }
+    Set({}, "Clear Wallpaper");
+    EXPECT_TRUE(Starts("gsettings")
+                    .ends_with("[set][org.mate.background][picture-options]['stretched']\n"
+                               "[set][org.mate.background][picture-filename]['']\n")); // it has no "none"
 }
 
 TEST_F(Wallpaper, FailuresAreToldAndLeaveTheOldPicture)
