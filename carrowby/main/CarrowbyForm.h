@@ -3,9 +3,9 @@
 
 #include "carrowby/browse/FolderSource.h"
 #include "carrowby/desktop/DesktopMode.h"
-#include "carrowby/desktop/ScreenSaver.h"
 #include "carrowby/player/TransitionPlayer.h"
 #include "carrowby/window/WindowModes.h"
+#include "platform/desktop/ScreenSaver.h"
 #include "suite/program/Program.h"
 
 class QLabel;

@@ -104,6 +104,7 @@ void TIEVideoPlayer::Connect(const QString& path)
         [this](const QString& problem) { End(problem); });
     fSound.Start(
         [=, clock = fClock](TWorker& worker) { PlaySoundOf(path, *clock, worker.StopFlag()); }, [this] { End({}); });
+    fScreenSaver.SetHeld(Running());
 }
 
 void TIEVideoPlayer::Run()
@@ -111,6 +112,7 @@ void TIEVideoPlayer::Run()
     fPaused = false;
     if (fHasBegun)
         fClock->Run();
+    fScreenSaver.SetHeld(Running());
 }
 
 void TIEVideoPlayer::Pause()
@@ -118,12 +120,14 @@ void TIEVideoPlayer::Pause()
     fPaused = true;
     if (fClock)
         fClock->Pause();
+    fScreenSaver.SetHeld(Running());
 }
 
 void TIEVideoPlayer::Disconnect()
 {
     fPictures.Abandon();
     fSound.Abandon();
+    fScreenSaver.SetHeld(Running());
 }
 
 // The time runs from the first picture on, so that the sound doesn't hurry ahead while the film is opened.
@@ -148,6 +152,7 @@ void TIEVideoPlayer::Show(TIEBitmap picture)
 // The pictures or the sound.
 void TIEVideoPlayer::End(const QString& problem)
 {
+    fScreenSaver.SetHeld(Running());
     if (!problem.isEmpty()) {
         Begin();
         Q_EMIT Failed(problem);

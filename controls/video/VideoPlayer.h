@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/BackgroundWork.h"
+#include "platform/desktop/ScreenSaver.h"
 
 #include <QObject>
 #include <QSize>
@@ -42,4 +43,5 @@ private:
     TBackgroundWork fPictures, fSound;
     bool fPaused = false;
     bool fHasBegun = false;
+    TScreenSaverHold fScreenSaver;
 };

@@ -1,9 +1,11 @@
-#include "carrowby/desktop/ScreenSaver.h"
+#include "platform/desktop/ScreenSaver.h"
 
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusPendingReply>
 #include <QGuiApplication>
+
+#include <xcb/xcb.h>
 
 namespace {
 
@@ -17,15 +19,31 @@ QDBusPendingCall Call(const QString& method, const QVariantList& arguments)
 
 } // namespace
 
+TScreenSaverHold::TScreenSaverHold()
+{
+    constexpr auto Pause = std::chrono::seconds(30); // no screen goes dark sooner
+    fStayAwake.setInterval(Pause);
+    connect(&fStayAwake, &QTimer::timeout, this, [] {
+        if (const auto* const x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>()) {
+            xcb_force_screen_saver(x11->connection(), XCB_SCREEN_SAVER_RESET);
+            xcb_flush(x11->connection());
+        }
+    });
+}
+
 void TScreenSaverHold::SetHeld(bool held)
 {
-    if (std::exchange(fHeld, held) == held || fAsking)
+    if (std::exchange(fHeld, held) == held)
+        return;
+    held ? fStayAwake.start() : fStayAwake.stop();
+    if (fAsking)
         return;
     if (!held)
         return Release();
     fAsking = true;
     auto* answer = new QDBusPendingCallWatcher(
-        Call("Inhibit", { QGuiApplication::applicationDisplayName(), tr("A show is running") }), this);
+        Call("Inhibit", { QGuiApplication::applicationDisplayName(), QObject::tr("A show or a film is running") }),
+        this);
     connect(answer, &QDBusPendingCallWatcher::finished, this, [this, answer] {
         answer->deleteLater();
         fAsking = false;
