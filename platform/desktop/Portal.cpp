@@ -2,6 +2,7 @@
 
 #include <QDBusConnection>
 #include <QDBusPendingCallWatcher>
+#include <QDBusPendingReply>
 #include <QDBusServiceWatcher>
 
 namespace {
@@ -37,6 +38,33 @@ private:
     std::function<void(const QVariantMap&)> fAnswered;
 };
 
+class TPortalSetting : public QObject
+{
+    Q_OBJECT
+public:
+    TPortalSetting(
+        QObject* context, const QString& group, const QString& key, std::function<void(const QVariant&)> told)
+        : QObject(context)
+        , fGroup(group)
+        , fKey(key)
+        , fTold(std::move(told))
+    { }
+
+public Q_SLOTS:
+    void SettingChanged(const QString& group, const QString& key, const QDBusVariant& value)
+    {
+        if (group != fGroup || key != fKey)
+            return;
+        const QVariant content = value.variant();
+        const bool isWrapped = content.metaType() == QMetaType::fromType<QDBusVariant>(); // when it was asked for
+        fTold(isWrapped ? content.value<QDBusVariant>().variant() : content);
+    }
+
+private:
+    const QString fGroup, fKey;
+    const std::function<void(const QVariant&)> fTold;
+};
+
 } // namespace
 
 void AskPortal(const QString& portal, const QString& method, const QVariantList& arguments, QVariantMap options,
@@ -64,6 +92,25 @@ void AskPortal(const QString& portal, const QString& method, const QVariantList&
     QObject::connect(call, &QDBusPendingCallWatcher::finished, request, [call, request] {
         if (call->isError())
             request->Response(TPortalRequest::Failed, {});
+    });
+}
+
+void FollowPortalSetting(
+    const QString& group, const QString& key, QObject* context, const std::function<void(const QVariant& value)>& told)
+{
+    const QString settings = "org.freedesktop.portal.Settings";
+    QDBusConnection bus = QDBusConnection::sessionBus();
+    auto* setting = new TPortalSetting(context, group, key, told);
+    qRegisterMetaType<QDBusVariant>(); // else the slot isn't found
+    bus.connect(
+        Service, Root, settings, "SettingChanged", setting, SLOT(SettingChanged(QString, QString, QDBusVariant)));
+    QDBusMessage message = QDBusMessage::createMethodCall(Service, Root, settings, "Read");
+    message << group << key;
+    auto* call = new QDBusPendingCallWatcher(bus.asyncCall(message), setting);
+    QObject::connect(call, &QDBusPendingCallWatcher::finished, setting, [=] {
+        if (const QDBusPendingReply<QDBusVariant> reply = *call; reply.isValid())
+            setting->SettingChanged(group, key, reply.value());
+        call->deleteLater();
     });
 }
 

@@ -12,3 +12,7 @@ class QObject;
 void AskPortal(const QString& portal, const QString& method, const QVariantList& arguments, QVariantMap options,
     QObject* context, const std::function<void()>& failed,
     const std::function<void(const QVariantMap& results)>& answered = {}); // else; without results after a cancel
+
+// Tells the value of a setting of the desktop soon, and again whenever it changes; nothing where there is none.
+void FollowPortalSetting(
+    const QString& group, const QString& key, QObject* context, const std::function<void(const QVariant& value)>& told);

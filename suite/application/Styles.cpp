@@ -1,5 +1,6 @@
 #include "suite/application/Styles.h"
 
+#include "platform/desktop/Portal.h"
 #include "suite/application/ClearStyle.h"
 
 #include <QApplication>
@@ -81,15 +82,15 @@ void SetIcons()
         QIcon::setThemeName(breeze);
 }
 
+bool DesktopIsDark = false;
+
 // GNOME's dark style leaves GTK's colors, which Qt takes there, light.
 void SetDesktopColors()
 {
-#if QT_VERSION >= QT_VERSION_CHECK(6, 5, 0)
     constexpr int DarkStyle = 3;
     QApplication::setPalette(QPalette());
-    if (QGuiApplication::styleHints()->colorScheme() == Qt::ColorScheme::Dark && !IsDark())
+    if (DesktopIsDark && !IsDark())
         QApplication::setPalette(PaletteOf(Styles[DarkStyle]));
-#endif
 }
 
 void SetColors()
@@ -99,6 +100,25 @@ void SetColors()
     else
         QApplication::setPalette(PaletteOf(Styles[Current]));
     SetIcons();
+}
+
+void FollowDesktop()
+{
+#if QT_VERSION >= QT_VERSION_CHECK(6, 5, 0)
+    const auto follow = [] {
+        DesktopIsDark = QGuiApplication::styleHints()->colorScheme() == Qt::ColorScheme::Dark;
+        SetColors();
+    };
+    QObject::connect(QGuiApplication::styleHints(), &QStyleHints::colorSchemeChanged, qApp, follow,
+        Qt::QueuedConnection); // when the colors have changed too
+    follow();
+#else
+    FollowPortalSetting("org.freedesktop.appearance", "color-scheme", qApp, [](const QVariant& scheme) {
+        constexpr uint Dark = 1;
+        DesktopIsDark = scheme.toUInt() == Dark;
+        SetColors();
+    });
+#endif
 }
 
 } // namespace
@@ -116,10 +136,7 @@ void SetStyle(int index)
     Current = index > 0 && index < int(std::size(Styles)) ? index : 0;
     QApplication::setStyle(new TClearStyle(Current == 0 ? QApplication::style()->name() : QStringLiteral("Fusion")));
     SetColors();
-#if QT_VERSION >= QT_VERSION_CHECK(6, 5, 0)
-    static const auto following = QObject::connect(QGuiApplication::styleHints(), &QStyleHints::colorSchemeChanged,
-        qApp, SetColors, Qt::QueuedConnection); // when the colors have changed too
-#endif
+    [[maybe_unused]] static const bool follows = (FollowDesktop(), true);
 }
 
 bool StyleFollowsDesktop()
