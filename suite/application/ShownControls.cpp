@@ -1,5 +1,6 @@
 #include "suite/application/ShownControls.h"
 
+#include "controls/dialogs/files/PlainIcons.h"
 #include "controls/files/disk/Volumes.h"
 #include "platform/BriefWork.h"
 
@@ -113,8 +114,11 @@ void LeaveHangingFolders(const QFileDialog& dialog)
                 return statvfs(QFile::encodeName(volume.Path).constData(), &facts) == 0;
             });
         };
-        if (!RunBriefly(*qApp, ask, [folders](auto) { delete folders; }))
-            folders->setParent(nullptr);
+        if (RunBriefly(*qApp, ask, [folders](auto) { delete folders; }))
+            return;
+        static auto* const icons = new TPlainIcons("text-x-generic"); // the dialog takes its own ones along
+        folders->setIconProvider(icons);
+        folders->setParent(nullptr);
     });
 }
 

@@ -2,6 +2,7 @@
 #include "viewer/main/MainForm.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/files/disk/Volumes.h"
 #include "controls/files/tree/FolderTree.h"
 #include "platform/IniStore.h"
 #include "platform/SettingsFolders.h"
@@ -132,7 +133,7 @@ void TMainForm1::OpenAgain(const QStringList& arguments)
 {
     const QString path = StartPath(arguments);
     const QFileInfo named(path);
-    const bool isThere = named.exists() || named.isSymLink();
+    const bool isThere = VolumeAnswers(path) && (named.exists() || named.isSymLink());
     if (!isThere && !path.isEmpty() && QApplication::activeWindow()) { // whoever works here, in any window, goes on
         BrowseToArgument(arguments); // says that it is gone
         return;

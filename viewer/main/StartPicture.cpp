@@ -1,5 +1,6 @@
 #include "viewer/main/StartPicture.h"
 
+#include "controls/files/disk/Volumes.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "platform/IniStore.h"
 #include "viewer/fullview/BigPicture.h"
@@ -16,7 +17,7 @@ constexpr char16_t Section[] = u"Window State";
 QString StartPath(const QStringList& arguments)
 {
     for (const QString& path : arguments)
-        if (QFileInfo::exists(path))
+        if (!VolumeAnswers(path) || QFileInfo::exists(path))
             return path;
     return arguments.value(0);
 }

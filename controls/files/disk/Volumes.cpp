@@ -54,7 +54,8 @@ TVolume PlaceOfDesktop(const QString& mount, const QString& folder)
 {
     QStringList values;
     for (const QString& field : folder.section(':', 1).split(','))
-        values += QUrl::fromPercentEncoding(field.section('=', 1).toUtf8());
+        if (!field.startsWith("ssl=")) // true or false
+            values += QUrl::fromPercentEncoding(field.section('=', 1).toUtf8());
     return { mount + '/' + folder, values.join(" - "), "folder-remote", false, true, true };
 }
 
