@@ -4,6 +4,7 @@
 #include "platform/FileAttributes.h"
 #include "platform/FreeName.h"
 #include "platform/OpenFolder.h"
+#include "platform/SeekableFile.h"
 #include "platform/Streams.h"
 #include "platform/TemporaryFile.h"
 
@@ -79,7 +80,8 @@ public:
             return Exists() ? errno : ENOENT;
         fIsRead = true;
         fRead = &file;
-        return file.open(handle, QIODevice::ReadOnly, QFileDevice::AutoCloseHandle) ? 0 : EIO;
+        const bool isOpen = file.open(handle, QIODevice::ReadOnly, QFileDevice::AutoCloseHandle);
+        return isOpen && IEMakeSeekable(file) ? 0 : EIO;
     }
 
     int Commit()

@@ -1,6 +1,7 @@
 #include "suite/metadata/PictureFile.h"
 
 #include "imaging/io/metadata/StoredImage.h"
+#include "platform/SeekableFile.h"
 
 #include <QFile>
 
@@ -13,7 +14,7 @@ TPictureFile::TPictureFile(const QString& path)
         return;
     QFile file(path);
     fImageData = StoredImageOf(file);
-    fStamp = IEStampOfFile(file.handle());
+    fStamp = IEStampOfOpened(file);
 }
 
 TPictureFile TPictureFile::With(const QString& path, const std::function<TFileStamp()>& read)

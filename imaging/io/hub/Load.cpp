@@ -11,6 +11,7 @@
 #include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/io/streams/FileNotes.h"
 #include "imaging/io/streams/StreamHelpers.h"
+#include "platform/SeekableFile.h"
 
 #include <QBuffer>
 #include <QFile>
@@ -84,7 +85,7 @@ bool TZidarUdIO::Open(QFile& file)
     Params().FileId = {};
     if (!IEOpenForReading(file, Progress()))
         return Refuse();
-    Params().FileStamp = IEStampOfFile(file.handle(), &Params().FileId);
+    Params().FileStamp = IEStampOfOpened(file, &Params().FileId);
     return true;
 }
 

@@ -1,6 +1,7 @@
 #include "imaging/io/metadata/StoredImage.h"
 
 #include "imaging/io/tiff/TiffPage.h"
+#include "platform/SeekableFile.h"
 
 #include <QCryptographicHash>
 #include <QFile>
@@ -89,7 +90,7 @@ TStoredImage FindInTiff(QFile& file)
 
 QByteArray StoredImageOf(QFile& file)
 {
-    if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
+    if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered) || !IEMakeSeekable(file))
         return {};
     TStoredImage image;
     for (const auto find : { FindInJpeg, FindInPng, FindInTiff })

@@ -2,6 +2,7 @@
 
 #include "imaging/bitmap/GlobalSettings.h"
 #include "platform/ByteReader.h"
+#include "platform/SeekableFile.h"
 #include "platform/Streams.h"
 
 #include <QIODevice>
@@ -30,7 +31,7 @@ bool IEOpenForReading(QFile& file, const TProgressRec& progress)
         return progress.Abort(file.fileName().contains(QChar::ReplacementCharacter)
                 ? QStringLiteral("The name of the file is not valid UTF-8. Rename it to open it.")
                 : QStringLiteral("There is no file of this name."));
-    return file.open(QIODevice::ReadOnly) || progress.Abort(file.errorString());
+    return (file.open(QIODevice::ReadOnly) && IEMakeSeekable(file)) || progress.Abort(file.errorString());
 }
 
 bool IEAbortNoSuchFrame(int index, const TProgressRec& progress)

@@ -1,0 +1,12 @@
+// Some network drives, as FTP folders, let an open file be read only from its start to its end.
+#pragma once
+
+#include "platform/FileId.h"
+
+class QFile;
+
+// There the open file is exchanged for a private copy of it. False when it can't be read to its end.
+[[nodiscard]] bool IEMakeSeekable(QFile& file);
+
+// Of the file that was opened, not of its copy.
+[[nodiscard]] TFileStamp IEStampOfOpened(const QFile& file, TFileId* id = nullptr);

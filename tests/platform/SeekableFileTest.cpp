@@ -1,0 +1,38 @@
+#include "platform/SeekableFile.h"
+
+#include <QTemporaryFile>
+#include <gtest/gtest.h>
+
+#include <cerrno>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+static bool IsStream = false; // as files in FTP folders
+
+extern "C" off_t lseek(int file, off_t position, int from) noexcept
+{
+    if (!std::exchange(IsStream, false))
+        return syscall(SYS_lseek, file, position, from);
+    errno = ESPIPE;
+    return -1;
+}
+
+TEST(SeekableFile, IsACopyWhereADriveReadsOnlyFromStartToEnd)
+{
+    QTemporaryFile stored;
+    ASSERT_TRUE(stored.open() && stored.write("picture") == 7 && stored.flush());
+    QFile file(stored.fileName());
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    TFileId id;
+    const TFileStamp opened = IEStampOfOpened(file, &id);
+    IsStream = true;
+    ASSERT_TRUE(IEMakeSeekable(file));
+    EXPECT_FALSE(IsStream);
+    EXPECT_NE(IEStampOfFile(file.handle()), opened);
+    EXPECT_EQ(file.readAll(), "picture");
+    EXPECT_TRUE(file.seek(3) && file.readAll() == "ture");
+
+    TFileId afterwards;
+    EXPECT_EQ(IEStampOfOpened(file, &afterwards), opened);
+    EXPECT_TRUE(IEIsSameFile(afterwards, id));
+}
