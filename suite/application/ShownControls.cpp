@@ -100,6 +100,13 @@ void FollowTypedPath(const QFileDialog& dialog)
     });
 }
 
+void LookIntoNoFile(QFileDialog& dialog)
+{
+    static TPlainIcons icons("text-x-generic"); // outlasts folders that hang
+    if (!dynamic_cast<TPlainIcons*>(dialog.iconProvider()))
+        dialog.setIconProvider(&icons);
+}
+
 // Qt ends a dialog when the thread has ended that reads its folders. While a volume doesn't answer, that is left to
 // itself: it may hang on the volume's place in another folder too.
 void LeaveHangingFolders(const QFileDialog& dialog)
@@ -220,7 +227,8 @@ void PrepareControl(QObject& control)
         KeepOnScreen(*widget);
     if (auto* dialog = qobject_cast<QDialog*>(&control); dialog && dialog->isWindow())
         BeginAnew(*dialog);
-    if (const auto* dialog = qobject_cast<QFileDialog*>(&control)) {
+    if (auto* dialog = qobject_cast<QFileDialog*>(&control)) {
+        LookIntoNoFile(*dialog);
         FollowTypedPath(*dialog);
         LeaveHangingFolders(*dialog);
     }

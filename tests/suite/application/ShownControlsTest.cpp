@@ -1,6 +1,7 @@
 #include "suite/application/ShownControls.h"
 #include "tests/controls/files/Fixture.h"
 
+#include <QAbstractFileIconProvider>
 #include <QCheckBox>
 #include <QDialogButtonBox>
 #include <QFileDialog>
@@ -94,6 +95,16 @@ TEST(ShownControls, ATypedPathIsOpened)
     QTest::keyClick(name, Qt::Key_Return);
     EXPECT_EQ(dialog.result(), QDialog::Accepted);
     EXPECT_EQ(dialog.selectedFiles(), QStringList(path));
+}
+
+TEST(ShownControls, AFileDialogLooksIntoNoFile)
+{
+    const TTestFolder folder;
+    QFile::rename(folder.WritePicture("a.png"), folder.Path("nameless"));
+    QFileDialog dialog;
+    dialog.setOptions(QFileDialog::DontUseNativeDialog);
+    PrepareControl(dialog);
+    EXPECT_EQ(dialog.iconProvider()->type(QFileInfo(folder.Path("nameless"))), "File");
 }
 
 // As on GNOME, where Qt's groups take Enter.
