@@ -36,7 +36,9 @@ QString AskForProgram(QWidget* window, const QString& before)
     dialog.setOption(QFileDialog::DontResolveSymlinks); // a link outlives an update, and may choose what a program does
     dialog.setIconProvider(&icons);
     dialog.setDirectory(before.isEmpty() ? "/usr/bin" : QFileInfo(before).path());
-    return WaitForAnswer(dialog) ? dialog.selectedFiles().value(0) : QString();
+    const QString program = WaitForAnswer(dialog) ? dialog.selectedFiles().value(0) : QString();
+    QFileDialog().setDirectory(QDir::homePath()); // where others begin that name no folder
+    return program;
 }
 
 } // namespace

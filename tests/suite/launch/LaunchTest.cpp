@@ -8,6 +8,7 @@
 #include "suite/options/CommonOptions.h"
 #include "tests/suite/Fixture.h"
 
+#include <QFileDialog>
 #include <QScopeGuard>
 
 #include <sys/resource.h>
@@ -187,6 +188,13 @@ TEST_F(Launch, ProgramsChosenElsewhereAreOfferedOnceTheUserComesBack)
     choose("Scan");
     form.close();
     EXPECT_EQ(form.Programs().Columns[pcName][1], "Scan");
+}
+
+TEST_F(Launch, DialogsDoNotBeginAmongThePrograms)
+{
+    QTimer::singleShot(0, qApp, [] { QApplication::activeModalWidget()->close(); });
+    GetExternalProgramsChooserForm(Window).findChild<QPushButton*>("BrowseButton")->click();
+    EXPECT_EQ(QFileDialog().directory().path(), QDir::homePath());
 }
 
 TEST_F(Launch, TheGridFileIsNotTrustedAndNeverHoldsTheWindow)
