@@ -9,6 +9,7 @@
 
 #include <QBuffer>
 #include <QDir>
+#include <QFileInfo>
 
 int IEFileTypeToSave(const QString& fileName)
 {
@@ -44,7 +45,8 @@ bool TZidarUdIO::SaveToFile(const QString& fileName, int fileType)
     IETakeVariantFromName(fileName, Params());
 
     TSafeFile file(fileName);
-    if (!file.Open())
+    QFile old; // read, so that what others write into it during the save isn't replaced
+    if (!file.Open() || (QFileInfo::exists(fileName) && !file.ReadOld(old)))
         return Refuse(file.Error());
     if (!Commit(file, Save(file.Device(), fileType, false)))
         return false;

@@ -167,6 +167,28 @@ TEST_F(Hub, StopsFromAnotherThread)
     EXPECT_TRUE(IO.LoadFromFile(path)) << "the next load begins afresh";
 }
 
+TEST_F(Hub, LeavesAloneWhatOthersWriteIntoTheFileDuringTheSave)
+{
+    struct : TRecordingView
+    {
+        std::function<void()> OnSave;
+        void IONotify(TIEIOWorkType work) override
+        {
+            if (work == ieftBeforeSave && OnSave)
+                OnSave();
+        }
+    } view;
+    TZidarUdIO io(view);
+    const QString path = Write("a.tst", TestImage(1, 4));
+    ASSERT_TRUE(io.LoadFromFile(path));
+    view.OnSave = [&] { Write("a.tst", "with a star"); };
+    EXPECT_FALSE(io.SaveToFile(path));
+    EXPECT_EQ(ContentOf(path), "with a star");
+    view.OnSave = {};
+    EXPECT_TRUE(io.SaveToFile(path)) << "who saves again has been told";
+    EXPECT_EQ(ContentOf(path), TestImage(1, 4));
+}
+
 TEST_F(Hub, TellsTheView)
 {
     TRecordingView view;
