@@ -47,8 +47,9 @@ int main(int argc, char** argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     qputenv("LC_ALL", "C.UTF-8"); // tests read what people are told
-    const QTemporaryDir home; // test programs run side by side, and would take each other's settings and lists
-    qputenv("HOME", QFile::encodeName(home.path()));
+    const QTemporaryDir home; // test programs run side by side, and would hear and change what others do
+    for (const char* folder : { "HOME", "XDG_RUNTIME_DIR" })
+        qputenv(folder, QFile::encodeName(home.path()));
     QStandardPaths::setTestModeEnabled(true);
     MomentForDisk = 60000;
     TestApplication application(argc, argv);

@@ -33,20 +33,18 @@ TEST(MovedFiles, PathsFollowTheirFilesInOrder)
 
 TEST(MovedFiles, AnotherProgramHearsAllInOrder)
 {
-    const QString own = QStringLiteral("/old/%1").arg(QCoreApplication::applicationPid());
     TMovedFiles here, there;
     QStringList heard;
     QObject::connect(&there, &TMovedFiles::Moved, [&](const TFileMoves& moves) {
         for (const TFileMove& move : moves)
-            if (move.From == own) // tests that run beside this one tell theirs
-                heard += move.To;
+            heard += move.To;
     });
     QStringList told;
     for (int i = 0; i < 1000; ++i)
         told += QStringLiteral("/pictures/%1").arg(i);
     std::thread worker([&] {
         for (const QString& path : told)
-            here.Tell({ { own, path } });
+            here.Tell({ { "/old", path } });
     });
     WaitFor([&] { return heard.size() == told.size(); });
     worker.join();
