@@ -102,9 +102,9 @@ void FollowTypedPath(const QFileDialog& dialog)
 
 void LookIntoNoFile(QFileDialog& dialog)
 {
-    static TPlainIcons icons("text-x-generic"); // outlasts folders that hang
+    static auto* const icons = new TPlainIcons("text-x-generic"); // folders that hang go on using them
     if (!dynamic_cast<TPlainIcons*>(dialog.iconProvider()))
-        dialog.setIconProvider(&icons);
+        dialog.setIconProvider(icons);
 }
 
 // Qt ends a dialog when the thread has ended that reads its folders. While a volume doesn't answer, that is left to
@@ -121,11 +121,8 @@ void LeaveHangingFolders(const QFileDialog& dialog)
                 return statvfs(QFile::encodeName(volume.Path).constData(), &facts) == 0;
             });
         };
-        if (RunBriefly(*qApp, ask, [folders](auto) { delete folders; }))
-            return;
-        static auto* const icons = new TPlainIcons("text-x-generic"); // the dialog takes its own ones along
-        folders->setIconProvider(icons);
-        folders->setParent(nullptr);
+        if (!RunBriefly(*qApp, ask, [folders](auto) { delete folders; }))
+            folders->setParent(nullptr);
     });
 }
 

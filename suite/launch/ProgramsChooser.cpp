@@ -37,7 +37,7 @@ QString AskForProgram(QWidget* window, const QString& before)
     dialog.setIconProvider(&icons);
     dialog.setDirectory(before.isEmpty() ? "/usr/bin" : QFileInfo(before).path());
     const QString program = WaitForAnswer(dialog) ? dialog.selectedFiles().value(0) : QString();
-    QFileDialog().setDirectory(QDir::homePath()); // where others begin that name no folder
+    const QFileDialog atHome(nullptr, {}, QDir::homePath()); // others that name no folder begin where the last one was
     return program;
 }
 
