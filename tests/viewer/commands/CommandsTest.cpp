@@ -53,6 +53,7 @@ TEST_F(ViewerCommands, RefreshBringsToItsPlaceWhatWasWrittenToWhileSomebodyWalke
     Start();
     List().setFocus();
     List().Files()->SetOrder({ fcSize, Qt::AscendingOrder });
+    List().SelectPath(first);
     Pictures.Write("1.png", "333");
     ASSERT_TRUE(WaitFor([&] { return List().Files()->Entry(0).Size == 3; }));
     Press(Qt::Key_F5);
