@@ -6,7 +6,6 @@
 
 #include <QDir>
 #include <QDirIterator>
-#include <QElapsedTimer>
 #include <QFile>
 
 #include <gtest/gtest.h>
@@ -62,18 +61,25 @@ QDir SampleFolder()
     return QDir(qEnvironmentVariable("SAMPLE_IMAGES"));
 }
 
+// Of the processor, on this thread: others use it too, and then all takes longer.
+qint64 MillisecondsOfWork()
+{
+    timespec time = {};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return qint64(time.tv_sec) * 1000 + time.tv_nsec / 1'000'000;
+}
+
 // All of them at once, each thread with its own hubs.
 void ProbeAll(std::vector<TSample>& samples)
 {
     std::atomic<size_t> next = 0;
     const auto work = [&] {
         for (size_t i; (i = next++) < samples.size();) {
-            QElapsedTimer timer;
-            timer.start();
+            const qint64 before = MillisecondsOfWork();
             const QString path = SampleFolder().filePath(samples[i].Path);
             samples[i].Found = ProbeImage(path);
             samples[i].Headers = ProbeImage(path, true);
-            samples[i].Milliseconds = timer.elapsed();
+            samples[i].Milliseconds = MillisecondsOfWork() - before;
         }
     };
     std::vector<std::jthread> threads;
