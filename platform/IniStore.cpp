@@ -163,9 +163,8 @@ bool TIniStore::Write(std::chrono::milliseconds patience)
 bool TIniStore::Replace(const QByteArray& content)
 {
     TSafeFile file(fPath);
-    QFile old;
-    const bool isDone = file.Open() && (fVersion == TFileStamp() || file.ReadOld(old))
-        && IEStampOfFile(fPath) == fVersion && file.Device().write(content) == content.size() && file.Commit();
+    const bool isDone = file.Open() && IEStampOfFile(fPath) == fVersion
+        && file.Device().write(content) == content.size() && file.Commit();
     fError = file.Error();
     if (isDone)
         fVersion = IEStampOfFile(fPath);

@@ -67,7 +67,7 @@ public:
             IECopyAttributes(known, handle);
             IECopyAccess(known, fFacts, handle);
         }
-        if (!TakesAnyPart(handle))
+        if (fTemporary.HasName() && !TakesAnyPart(handle))
             fDraft = std::make_unique<TIETemporaryFileStream>();
         const bool isOpen = fFile.open(handle, QIODevice::ReadWrite, QFileDevice::AutoCloseHandle);
         return isOpen && Device().isOpen() ? 0 : EIO;
@@ -78,13 +78,12 @@ public:
         const int handle = Exists() ? open(PathOfHandle(fOld.handle()).constData(), O_RDONLY | O_CLOEXEC) : -1;
         if (handle < 0)
             return Exists() ? errno : ENOENT;
-        fIsRead = true;
         fRead = &file;
         const bool isOpen = file.open(handle, QIODevice::ReadOnly, QFileDevice::AutoCloseHandle);
         return isOpen && IEMakeSeekable(file) ? 0 : EIO;
     }
 
-    int Commit()
+    int Commit(TTarget target)
     {
         // Network drives replace an open file in two steps: they rename it, and delete it also if the second one fails.
         if (fRead)
@@ -96,11 +95,11 @@ public:
             fFile.WriteError = errno;
         if (fFile.WriteError)
             return fFile.WriteError;
-        if (const int error = fTemporary.CheckArrived(fFile.handle(), Device().size()))
+        if (const int error = fTemporary.HasName() ? fTemporary.CheckArrived(fFile.handle(), Device().size()) : 0)
             return error;
         if (const int error = Exists() ? fTemporary.PrepareToReplace(fFile.handle()) : 0)
             return error;
-        if (Exists() && !MayReplace())
+        if (Exists() && !MayReplace(target))
             return ESTALE;
         const int error = Exists() ? fTemporary.Replace(fName) : fTemporary.TakeName(fFile.handle(), fName);
         if (error == 0 && Exists())
@@ -159,17 +158,17 @@ private:
         return ELOOP;
     }
 
-    // Not where another program has renamed the old file since, and perhaps given its name to another one. One that it
-    // has replaced or deleted has lost a name; that version may go, unless this one was made from the version before.
-    bool MayReplace() const
+    // Not where another program has written to the old file since, renamed it, or given its name to another one. Where
+    // any version may go, so may the one that has replaced it: then it has lost a name.
+    bool MayReplace(TTarget target) const
     {
-        struct stat now, old; // asked in this order: who is replaced in between has lost its name
+        struct stat now, old = {}; // asked in this order: who is replaced in between has lost its name
         const bool isFound = fstatat(fFolder.Handle(), fName.constData(), &now, AT_SYMLINK_NOFOLLOW) == 0;
-        if (fstat(fOld.handle(), &old) != 0)
-            return true;
+        fstat(fOld.handle(), &old); // network drives may know nothing more of one that is gone
         const bool isThere = isFound && now.st_ino == old.st_ino && now.st_dev == old.st_dev;
-        const bool isAsRead = IEStampFrom(old) == IEStampFrom(fFacts);
-        return fIsRead ? isThere && isAsRead : isThere || old.st_nlink == 0 || old.st_nlink < fFacts.st_nlink;
+        if (target == AnyVersion)
+            return isThere || old.st_nlink == 0 || old.st_nlink < fFacts.st_nlink;
+        return isThere && IEStampFrom(old) == IEStampFrom(fFacts);
     }
 
     TIERememberingFile<QFile> fFile;
@@ -180,7 +179,7 @@ private:
     TFileId fOldId; // when it was opened
     QPointer<QFile> fRead; // by which somebody reads it
     struct stat fFacts = {}; // about it
-    bool fIsLinked = false, fIsRead = false;
+    bool fIsLinked = false;
     TTemporaryFile fTemporary;
 };
 
@@ -243,7 +242,7 @@ bool TSafeFile::Commit()
 {
     if (!fWork)
         return false;
-    if (const int error = fWork->Commit())
+    if (const int error = fWork->Commit(fTarget))
         return Fail(error, true);
     fWork.reset();
     return true;
@@ -261,7 +260,7 @@ bool IEDiskWasFull()
 
 bool IEReplaceFile(const QString& path, QByteArrayView content, QString* error)
 {
-    TSafeFile file(path);
+    TSafeFile file(path, TSafeFile::AnyVersion);
     const auto write = [&] {
         return file.Open() && file.Device().write(content.data(), content.size()) == content.size() && file.Commit();
     };

@@ -1,6 +1,6 @@
 // Replaces a file of the user: the new content grows in a temporary file beside the target and takes its place only
 // when it is complete. Until then, and after any failure, the old file is as it was. Where there was none at Open, none
-// is replaced.
+// is replaced, and none that another program has changed since.
 #pragma once
 
 #include "platform/FileId.h"
@@ -16,9 +16,10 @@ class QIODevice;
 class TSafeFile
 {
 public:
-    enum TTarget : uint8_t { Any, New }; // New: Open and Commit fail where the name is taken
+    // New: Open and Commit fail where the name is taken. AnyVersion: for content that owes nothing to the old one.
+    enum TTarget : uint8_t { Known, New, AnyVersion };
 
-    explicit TSafeFile(const QString& path, TTarget target = Any);
+    explicit TSafeFile(const QString& path, TTarget target = Known);
     explicit TSafeFile(
         const TFile& file); // Open fails where something else has its name, as a link that leads elsewhere
     ~TSafeFile(); // without a successful Commit the new content is gone without trace
@@ -29,7 +30,7 @@ public:
     [[nodiscard]] bool Open();
     QIODevice& Device(); // empty at first; readable, writable and seekable. Only between Open and Commit
     // For new content that is made from the old: opens the very file that is replaced, whatever its path leads to
-    // meanwhile. Commit closes it, and leaves the old file alone when another program has changed it since.
+    // meanwhile. Commit closes it.
     [[nodiscard]] bool ReadOld(QFile& file);
     [[nodiscard]] bool Commit(); // closes the device; false if any write since Open failed
     QString Error() const; // a sentence for the user, with the path; there as soon as a write has failed
@@ -43,7 +44,7 @@ private:
     QString fPath;
     TFileId fId; // none: whatever has the name
     QString fError;
-    TTarget fTarget = Any;
+    TTarget fTarget = Known;
     std::unique_ptr<TWork> fWork;
 };
 

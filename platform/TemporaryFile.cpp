@@ -53,7 +53,7 @@ bool IsLocked(int folder, const QByteArray& name)
 
 TTemporaryFile::~TTemporaryFile()
 {
-    if (!fName.isEmpty())
+    if (HasName())
         unlinkat(fFolder, fName.constData(), 0);
 }
 
@@ -76,8 +76,6 @@ int TTemporaryFile::Create(const TOpenFolder& folder, mode_t mode)
 // Some network drives send a file only when it is closed, renamed or read, and tell only the reader when that fails.
 int TTemporaryFile::CheckArrived(int handle, qint64 size) const
 {
-    if (fName.isEmpty())
-        return 0;
     char first;
     posix_fadvise(handle, 0, 0, POSIX_FADV_DONTNEED); // else the system reads what it has just written
     const bool isThere = pread(handle, &first, 1, 0) == (size > 0);
@@ -87,7 +85,7 @@ int TTemporaryFile::CheckArrived(int handle, qint64 size) const
 
 int TTemporaryFile::TakeName(int handle, const QByteArray& name)
 {
-    if (fName.isEmpty())
+    if (!HasName())
         return GiveName(handle, fFolder, name);
     const int error = MoveWithoutReplacing(fFolder, fName.constData(), fFolder, name.constData());
     if (error == 0)
@@ -97,7 +95,7 @@ int TTemporaryFile::TakeName(int handle, const QByteArray& name)
 
 int TTemporaryFile::PrepareToReplace(int handle)
 {
-    while (fName.isEmpty()) {
+    while (!HasName()) {
         const QByteArray own = NewName();
         if (const int error = GiveName(handle, fFolder, own); error == 0)
             fName = own;

@@ -22,6 +22,7 @@ public:
     TTemporaryFile& operator=(const TTemporaryFile&) = delete;
 
     int Create(const TOpenFolder& folder, mode_t mode); // which stays open. A handle for the caller; -1: see errno
+    bool HasName() const { return !fName.isEmpty(); } // before the end only on cards and network drives
 
     // Before the end: 0 where the drive has all that was written. EREMOTEIO where it has refused a part, as a full
     // server does.

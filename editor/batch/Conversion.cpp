@@ -169,7 +169,7 @@ void TConversion::SaveAs(TConversionTarget& target, const std::function<void(TSa
 {
     const QString planned = target.Path;
     for (int number = fJob.Output->BatchIncNumbering;; ++number) {
-        TSafeFile file(target.Path, target.Replaces() ? TSafeFile::Any : TSafeFile::New);
+        TSafeFile file(target.Path, target.Replaces() ? TSafeFile::Known : TSafeFile::New);
         if (file.Open()) {
             write(file);
             if (fJob.Steps.empty() && file.Error().isEmpty() && IsMadeAlready(file.Device(), target))

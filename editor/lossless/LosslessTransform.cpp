@@ -101,7 +101,7 @@ TLosslessResult JpegLosslessTransformFile(const QString& path, const TLosslessOp
 {
     TLosslessResult result { LosslessResultPath(path, options), {} };
     QFile source(path);
-    TSafeFile file(result.Path, options.OnlyNewFile ? TSafeFile::New : TSafeFile::Any);
+    TSafeFile file(result.Path, options.OnlyNewFile ? TSafeFile::New : TSafeFile::Known);
     if (options.KeepOriginal && !IEOpenForReading(source))
         Fail(QObject::tr("Can't read %1").arg(path));
     if (!file.Open() || (!options.KeepOriginal && !file.ReadOld(source)))

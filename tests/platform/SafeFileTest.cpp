@@ -36,7 +36,7 @@ extern "C" int openat(int folder, const char* name, int flags, ...)
     va_start(more, flags);
     const mode_t mode = (flags & (O_CREAT | O_TMPFILE)) != 0 ? va_arg(more, mode_t) : 0;
     va_end(more);
-    if (IsFullServer && (flags & O_TMPFILE) == O_TMPFILE) {
+    if ((IsFullServer || WholeFile != 0) && (flags & O_TMPFILE) == O_TMPFILE) {
         errno = EOPNOTSUPP;
         return -1;
     }
@@ -204,10 +204,18 @@ TEST_F(SafeFile, DoesntReplaceWhatAnotherProgramPutsInItsPlace)
     EXPECT_TRUE(file.Error().endsWith("Another program has changed it in the meantime."));
     EXPECT_EQ(Content(Path), "another");
 
-    ASSERT_TRUE(file.Open());
+    TSafeFile independent(Path, TSafeFile::AnyVersion);
+    ASSERT_TRUE(file.Open() && independent.Open());
     ASSERT_EQ(rename(QFile::encodeName(moved), QFile::encodeName(Path)), 0); // it was saved anew
-    EXPECT_TRUE(file.Commit());
+    EXPECT_FALSE(file.Commit());
+    EXPECT_EQ(Content(Path), "old");
+    EXPECT_TRUE(independent.Commit());
     EXPECT_EQ(Content(Path), "");
+
+    ASSERT_TRUE(file.Open());
+    Put("with a star");
+    EXPECT_FALSE(file.Commit());
+    EXPECT_EQ(Content(Path), "with a star");
 }
 
 TEST_F(SafeFile, DoesntReplaceWhatWasntThereBefore)

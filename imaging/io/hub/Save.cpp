@@ -9,7 +9,6 @@
 
 #include <QBuffer>
 #include <QDir>
-#include <QFileInfo>
 
 int IEFileTypeToSave(const QString& fileName)
 {
@@ -45,8 +44,7 @@ bool TZidarUdIO::SaveToFile(const QString& fileName, int fileType)
     IETakeVariantFromName(fileName, Params());
 
     TSafeFile file(fileName);
-    QFile old; // read, so that what others write into it during the save isn't replaced
-    if (!file.Open() || (QFileInfo::exists(fileName) && !file.ReadOld(old)))
+    if (!file.Open())
         return Refuse(file.Error());
     if (!Commit(file, Save(file.Device(), fileType, false)))
         return false;

@@ -31,7 +31,9 @@ bool IEOpenForReading(QFile& file, const TProgressRec& progress)
         return progress.Abort(file.fileName().contains(QChar::ReplacementCharacter)
                 ? QStringLiteral("The name of the file is not valid UTF-8. Rename it to open it.")
                 : QStringLiteral("There is no file of this name."));
-    return (file.open(QIODevice::ReadOnly) && IEMakeSeekable(file)) || progress.Abort(file.errorString());
+    if (!file.open(QIODevice::ReadOnly))
+        return progress.Abort(file.errorString());
+    return IEMakeSeekable(file) || progress.Abort(QStringLiteral("The file can't be read to its end."));
 }
 
 bool IEAbortNoSuchFrame(int index, const TProgressRec& progress)
