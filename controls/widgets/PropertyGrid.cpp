@@ -212,6 +212,9 @@ void TPropertyGrid::mouseDoubleClickEvent(QMouseEvent* event)
 void TPropertyGrid::keyPressEvent(QKeyEvent* event)
 {
     fEditSoon.stop();
+    const bool isTyped = !event->text().isEmpty() && event->text()[0].isPrint();
+    if (currentColumn() == 0 && (isTyped || event->key() == Qt::Key_F2)) // on its name: it is the value that is meant
+        setCurrentCell(currentRow(), 1);
     QTableWidget::keyPressEvent(event);
 }
 

@@ -137,6 +137,7 @@ bool TSetImageInfoForm::ConfirmWriting(TMetadataEdit& edit)
         lines += tr("Replaced: %1 by \"%2\"").arg(tr("GPS position"), fExif->Position().sliced(1).join(' '));
     if (RemovesPosition(edit))
         cleared.prepend(tr("GPS position"));
+    const bool isAnyFilled = !lines.isEmpty();
     lines.prepend(tr("Cleared only by \"Clear Them\": %1").arg(cleared.join(", "))); // only the first ones are shown
     QMessageBox box(QMessageBox::Question, windowTitle(), {}, QMessageBox::Cancel, this);
     SetMessageTexts(box,
@@ -145,7 +146,8 @@ bool TSetImageInfoForm::ConfirmWriting(TMetadataEdit& edit)
         lines);
     QPushButton* onlyFilled = box.addButton(tr("&Only Filled-in Fields"), QMessageBox::AcceptRole);
     const QPushButton* all = box.addButton(tr("C&lear Them"), QMessageBox::DestructiveRole);
-    box.setDefaultButton(onlyFilled);
+    onlyFilled->setEnabled(isAnyFilled);
+    box.setDefaultButton(isAnyFilled ? onlyFilled : static_cast<QPushButton*>(box.button(QMessageBox::Cancel)));
     WaitForAnswer(box);
     if (box.clickedButton() == onlyFilled)
         std::erase_if(edit, [](const auto& cell) { return cell.second.isEmpty(); });

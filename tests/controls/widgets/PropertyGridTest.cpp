@@ -12,8 +12,8 @@ TEST(PropertyGrid, WhatIsTypedAfterAClickLandsInTheChosenCell)
     grid.SetLabels({ "a", "b", "c" });
     grid.show();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&grid));
-    const auto click = [&](int row) {
-        QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, grid.visualItemRect(grid.item(row, 1)).center());
+    const auto click = [&](int row, int column = 1) {
+        QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, grid.visualItemRect(grid.item(row, column)).center());
     };
     const auto type = [&](const QString& text) {
         for (const QChar letter : text)
@@ -39,6 +39,11 @@ TEST(PropertyGrid, WhatIsTypedAfterAClickLandsInTheChosenCell)
     grid.EndEditing();
     EXPECT_EQ(grid.Value(2), "third");
     EXPECT_EQ(grid.Value(1), "");
+
+    click(1, 0);
+    type("second");
+    grid.EndEditing();
+    EXPECT_EQ(grid.Value(1), "second") << "on its name, too";
 
     click(1);
     QTest::qWait(pause);
