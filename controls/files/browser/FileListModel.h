@@ -42,6 +42,7 @@ public:
     // nothing comes between a file and the next one until the hands rest. What arrives meanwhile may still be copied:
     // it stays only after a step to it.
     void HasStepped(const QItemSelection& to = {});
+    void ShowAtOnce() { fHandsRest = {}; } // in order, what somebody has just asked for
     void PutInOrder() { Sort(); } // also what stayed
     void KeepOrder(bool keep) { fKeepOrder = keep; } // as if the hands didn't rest
 

@@ -18,8 +18,10 @@ void CutSelected(const TFileList& list)
 
 void PasteInto(TFileList& list)
 {
-    if (list.Files() && !list.Files()->Folder().isEmpty())
-        PasteFiles(&list, list.Files()->Folder());
+    if (!list.Files() || list.Files()->Folder().isEmpty())
+        return;
+    list.Files()->ShowAtOnce();
+    PasteFiles(&list, list.Files()->Folder());
 }
 
 void DeleteSelected(TFileList& list, bool permanently)
