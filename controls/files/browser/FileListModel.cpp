@@ -113,7 +113,7 @@ TFileEntries TFileListModel::Known(const QByteArrayList& names) const
 void TFileListModel::SetFilter(const QString& patterns)
 {
     fContent.Request.Filter = TFileFilter(patterns);
-    fHandsRest = {}; // who asks for more sees it in order at once
+    ShowAtOnce();
     fContent.Change();
 }
 
@@ -125,7 +125,7 @@ void TFileListModel::SetFileObjects(bool folders, bool nonFolders, bool hidden)
     fContent.Request.Folders = folders;
     fContent.Request.NonFolders = nonFolders;
     fContent.Request.Hidden = hidden;
-    fHandsRest = {};
+    ShowAtOnce();
     fContent.Change();
 }
 
@@ -136,7 +136,7 @@ void TFileListModel::SetExpanded(int row, bool expanded)
         return;
     }
     fContent.Request.Expanded += Entry(row).File();
-    fHandsRest = {}; // what lies in it goes beneath it at once
+    ShowAtOnce();
     if (VolumeAnswers(Path(row)))
         fContent.WatchAlso(Path(row));
     fContent.Refresh();
@@ -208,9 +208,12 @@ void TFileListModel::FolderHasMoved(const QString& to)
     };
     fIndex.Clear();
     fRows.clear();
-    fStayed.clear();
-    for (TFileEntryPointer& entry : fEntries)
+    for (TFileEntryPointer& entry : fEntries) {
+        const TFileEntryPointer stayed = fStayed.take(entry.get());
         entry = follow(follow, entry);
+        if (stayed)
+            fStayed.insert(entry.get(), stayed);
+    }
     if (Sorting())
         Sort();
     if (Count() > 0)

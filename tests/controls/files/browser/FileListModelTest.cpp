@@ -169,6 +169,26 @@ TEST(FileListModel, OnlyWhatIsNewGoesToItsPlaceAfterAWalk)
     EXPECT_EQ(Names(files), "new b c newer a");
 }
 
+TEST(FileListModel, WhatIsNewGoesToItsPlaceAlsoWhereTheFolderWasRenamedDuringAWalk)
+{
+    TTestFolder folder;
+    folder.MakeFolder("album");
+    folder.Write("album/a", "1");
+    folder.Write("album/b", "22");
+    TFileListModel files;
+    files.SetFolder(folder.Path("album"));
+    ASSERT_TRUE(files.FinishReading());
+    files.SetOrder({ fcSize, Qt::AscendingOrder });
+    files.HasStepped();
+    folder.Write("album/a", "with a star");
+    ASSERT_TRUE(WaitFor([&] { return files.FilesSize() == 13; }));
+    ASSERT_TRUE(QDir().rename(folder.Path("album"), folder.Path("trip")));
+    MovedFiles().Tell({ { folder.Path("album"), folder.Path("trip") } });
+    ASSERT_TRUE(WaitFor([&] { return files.Folder() == folder.Path("trip"); }));
+    folder.Write("trip/new", "333");
+    EXPECT_TRUE(WaitFor([&] { return Names(files) == "a b new"; })) << Names(files).toStdString();
+}
+
 // It is listed before it has its size, and often its time.
 TEST(FileListModel, WhatIsCopiedIntoTheFolderGoesToItsPlaceWhenItIsComplete)
 {
