@@ -13,6 +13,7 @@
 #include <cerrno>
 #include <climits>
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -97,6 +98,9 @@ public:
             return fFile.WriteError;
         if (const int error = fTemporary.HasName() ? fTemporary.CheckArrived(fFile.handle(), Device().size()) : 0)
             return error;
+        QFile turn;
+        if (Exists() && !fTemporary.HasName())
+            WaitForTurn(turn);
         if (const int error = Exists() ? fTemporary.PrepareToReplace(fFile.handle()) : 0)
             return error;
         if (Exists() && !MayReplace(target))
@@ -111,6 +115,17 @@ public:
 
 private:
     bool Exists() const { return fOld.handle() >= 0; }
+
+    // Disks finish what several programs write in the same moment. Who comes second then finds another file. Others may
+    // lock the old one for long: they aren't waited for.
+    void WaitForTurn(QFile& turn) const
+    {
+        constexpr int Times = 100, Pause = 2000; // microseconds
+        const int known = open(PathOfHandle(fOld.handle()).constData(), O_RDONLY | O_CLOEXEC);
+        (void)turn.open(known, QIODevice::ReadOnly, QFileDevice::AutoCloseHandle);
+        for (int i = 0; i < Times && flock(known, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; ++i)
+            usleep(Pause);
+    }
 
     // Some network drives know its time only afterwards.
     TFileId CloseNew()

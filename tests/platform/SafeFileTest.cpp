@@ -5,6 +5,7 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
+#include <barrier>
 #include <cerrno>
 #include <csignal>
 #include <cstdarg>
@@ -326,6 +327,23 @@ TEST_F(SafeFile, RefusesWhatCantBeReplaced)
     EXPECT_FALSE(IEReplaceFile(Folder.filePath(QStringLiteral("none/file")), "x", &error));
     EXPECT_FALSE(IEReplaceFile(QStringLiteral("/proc/version"), "x", &error));
     EXPECT_EQ(Files(), 1);
+}
+
+TEST_F(SafeFile, OfTwoNewVersionsThatAreReadyAtOnceOneIsRefused)
+{
+    const auto write = [&](std::barrier<>& ready) {
+        TSafeFile file(Path);
+        const bool isOpen = file.Open() && file.Device().write("new") == 3;
+        ready.arrive_and_wait();
+        return isOpen && file.Commit();
+    };
+    for (int times = 0; times < 300; ++times) {
+        Put("old");
+        std::barrier ready(2);
+        std::future<bool> other = std::async(std::launch::async, write, std::ref(ready));
+        const bool isDone = write(ready);
+        ASSERT_NE(isDone, other.get()) << times;
+    }
 }
 
 TEST_F(SafeFile, AllWhoReplaceAFileAtOnceDo)
