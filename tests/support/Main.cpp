@@ -35,6 +35,8 @@ using TestApplication = QGuiApplication;
 #include <QStandardPaths>
 #include <QTemporaryDir>
 
+#include <filesystem>
+
 #ifdef SUITE_SANITIZE
 // A library of the HEIF encoder keeps some memory until the process ends, Qt PDF with each document that it refuses.
 extern "C" const char* __lsan_default_suppressions()
@@ -47,9 +49,10 @@ int main(int argc, char** argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     qputenv("LC_ALL", "C.UTF-8"); // tests read what people are told
-    const QTemporaryDir home; // test programs run side by side, and would hear and change what others do
-    for (const char* folder : { "HOME", "XDG_RUNTIME_DIR" })
-        qputenv(folder, QFile::encodeName(home.path()));
+    const QTemporaryDir own; // test programs run side by side, and would hear and change what others do
+    const QByteArray folder = QFile::encodeName(own.path());
+    for (const char* use : { "HOME", "XDG_RUNTIME_DIR", "TMPDIR" })
+        qputenv(use, folder);
     QStandardPaths::setTestModeEnabled(true);
     MomentForDisk = 60000;
     TestApplication application(argc, argv);
@@ -57,5 +60,8 @@ int main(int argc, char** argv)
 #ifdef TESTS_WITH_WINDOWS
     testing::UnitTest::GetInstance()->listeners().Append(new TBarReader);
 #endif
-    return RUN_ALL_TESTS();
+    const int result = RUN_ALL_TESTS();
+    std::error_code any;
+    std::filesystem::remove_all(folder.constData(), any); // also what Qt can't name
+    return result;
 }
