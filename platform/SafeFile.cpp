@@ -37,6 +37,26 @@ bool TakesAnyPart(int emptyFile)
     return ftruncate(emptyFile, 1) == 0 ? ftruncate(emptyFile, 0) == 0 : errno != EOPNOTSUPP;
 }
 
+class THandle
+{
+public:
+    THandle() = default;
+    ~THandle() { Take(-1); }
+    THandle(const THandle&) = delete;
+    THandle& operator=(const THandle&) = delete;
+
+    int Number() const { return fNumber; } // -1: none
+    void Take(int number) // instead of the one before, which is closed
+    {
+        if (fNumber >= 0)
+            close(fNumber);
+        fNumber = number;
+    }
+
+private:
+    int fNumber = -1;
+};
+
 } // namespace
 
 class TSafeFile::TWork
@@ -54,7 +74,7 @@ public:
             return EILSEQ;
         if (const int error = Find(QFile::encodeName(path), id))
             return error;
-        const int known = fOld.handle();
+        const int known = fOld.Number();
         if (isNew && (Exists() || fIsLinked))
             return EEXIST;
         if (Exists() && !S_ISREG(fFacts.st_mode))
@@ -76,7 +96,7 @@ public:
 
     int ReadOld(QFile& file)
     {
-        const int handle = Exists() ? open(PathOfHandle(fOld.handle()).constData(), O_RDONLY | O_CLOEXEC) : -1;
+        const int handle = Exists() ? open(PathOfHandle(fOld.Number()).constData(), O_RDONLY | O_CLOEXEC) : -1;
         if (handle < 0)
             return Exists() ? errno : ENOENT;
         fRead = &file;
@@ -98,7 +118,7 @@ public:
             return fFile.WriteError;
         if (const int error = fTemporary.HasName() ? fTemporary.CheckArrived(fFile.handle(), Device().size()) : 0)
             return error;
-        QFile turn;
+        THandle turn;
         if (Exists() && !fTemporary.HasName())
             WaitForTurn(turn);
         if (const int error = Exists() ? fTemporary.PrepareToReplace(fFile.handle()) : 0)
@@ -114,16 +134,15 @@ public:
     }
 
 private:
-    bool Exists() const { return fOld.handle() >= 0; }
+    bool Exists() const { return fOld.Number() >= 0; }
 
     // Disks finish what several programs write in the same moment. Who comes second then finds another file. Others may
     // lock the old one for long: they aren't waited for.
-    void WaitForTurn(QFile& turn) const
+    void WaitForTurn(THandle& turn) const
     {
         constexpr int Times = 100, Pause = 2000; // microseconds
-        const int known = open(PathOfHandle(fOld.handle()).constData(), O_RDONLY | O_CLOEXEC);
-        (void)turn.open(known, QIODevice::ReadOnly, QFileDevice::AutoCloseHandle);
-        for (int i = 0; i < Times && flock(known, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; ++i)
+        turn.Take(open(PathOfHandle(fOld.Number()).constData(), O_RDONLY | O_CLOEXEC));
+        for (int i = 0; i < Times && flock(turn.Number(), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; ++i)
             usleep(Pause);
     }
 
@@ -153,10 +172,10 @@ private:
             const int known = openat(fFolder.Handle(), fName.constData(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
             if (known < 0)
                 return errno == ENOENT ? 0 : errno;
+            fOld.Take(known);
             fOldId = IEIdOfFile(known);
             if (links == 0 && id.Exists() && !IEIsSameFile(fOldId, id))
-                return close(known), ESTALE;
-            (void)fOld.open(known, QIODevice::ReadOnly, QFileDevice::AutoCloseHandle);
+                return ESTALE;
             if (fstat(known, &fFacts) != 0 || !S_ISLNK(fFacts.st_mode))
                 return 0;
             struct stat file; // the system may refuse to follow a link that somebody else has put there
@@ -165,7 +184,7 @@ private:
             const ssize_t length = readlinkat(known, "", target, sizeof target);
             if (length <= 0)
                 return errno;
-            fOld.close();
+            fOld.Take(-1);
             fIsLinked = true;
             path =
                 (target[0] == '/' ? QByteArray() : PathOfHandle(fFolder.Handle()) + '/') + QByteArray(target, length);
@@ -179,7 +198,7 @@ private:
     {
         struct stat now, old = {}; // asked in this order: who is replaced in between has lost its name
         const bool isFound = fstatat(fFolder.Handle(), fName.constData(), &now, AT_SYMLINK_NOFOLLOW) == 0;
-        fstat(fOld.handle(), &old); // network drives may know nothing more of one that is gone
+        fstat(fOld.Number(), &old); // network drives may know nothing more of one that is gone
         const bool isThere = isFound && now.st_ino == old.st_ino && now.st_dev == old.st_dev;
         if (target == AnyVersion)
             return isThere || old.st_nlink == 0 || old.st_nlink < fFacts.st_nlink;
@@ -190,7 +209,7 @@ private:
     std::unique_ptr<TIETemporaryFileStream> fDraft; // grows in its place where it can't be written in parts
     TOpenFolder fFolder;
     QByteArray fName;
-    QFile fOld; // the one to be replaced
+    THandle fOld; // the one to be replaced
     TFileId fOldId; // when it was opened
     QPointer<QFile> fRead; // by which somebody reads it
     struct stat fFacts = {}; // about it
