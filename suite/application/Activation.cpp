@@ -1,7 +1,9 @@
 #include "suite/application/Activation.h"
 
-#include <QGuiApplication>
+#include <QAbstractNativeEventFilter>
+#include <QApplication>
 #include <QPointer>
+#include <QTimer>
 #include <QWidget>
 #include <QWindow>
 
@@ -79,31 +81,79 @@ int Hear(const void*, void* sender, uint32_t, const wl_message* event, wl_argume
     return 0;
 }
 
+// ---- X
+
+xcb_connection_t* Link()
+{
+    return qApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
+}
+
+xcb_atom_t NumberOf(std::string_view name)
+{
+    const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&std::free)> answer(
+        xcb_intern_atom_reply(Link(), xcb_intern_atom(Link(), false, name.size(), name.data()), nullptr), &std::free);
+    return answer ? answer->atom : xcb_atom_t(XCB_ATOM_NONE);
+}
+
+// Where Viewer's full view is minimised, some desktops give the keys to the window that it blocks. Qt would hand them
+// on at once, and so bring it back.
+class TKeysOfBlocked : public QAbstractNativeEventFilter
+{
+public:
+    bool nativeEventFilter(const QByteArray&, void* message, qintptr*) override
+    {
+        constexpr int Kind = 0x7f; // else it tells who has sent the event
+        const int kind = static_cast<const xcb_generic_event_t*>(message)->response_type & Kind;
+        const auto& order = *static_cast<const xcb_client_message_event_t*>(message);
+        const auto& focus = *static_cast<const xcb_focus_in_event_t*>(message);
+        if (kind == XCB_CLIENT_MESSAGE && order.data.data32[0] == fTakeFocus)
+            return HandOnLater(order.window);
+        return (kind == XCB_FOCUS_IN && HandOnLater(focus.event))
+            || (kind == XCB_FOCUS_OUT && FullViewOver(focus.event));
+    }
+
+private:
+    static QWidget* FullViewOver(WId id)
+    {
+        QWidget* const modal = QApplication::activeModalWidget();
+        const QWidget* const window = QWidget::find(id);
+        const bool isBlocked = modal && window && window->windowHandle()->isAncestorOf(modal->windowHandle());
+        return isBlocked && modal->windowType() == Qt::Window ? modal : nullptr; // a dialog can't be minimised
+    }
+
+    static bool HandOnLater(WId id)
+    {
+        constexpr int Settles = 300; // milliseconds, until the desktop has told what is minimised
+        QWidget* const modal = FullViewOver(id);
+        if (modal)
+            QTimer::singleShot(Settles, modal, [modal] {
+                if (!modal->isMinimized())
+                    modal->activateWindow();
+            });
+        return modal;
+    }
+
+    const xcb_atom_t fTakeFocus = NumberOf("WM_TAKE_FOCUS");
+};
+
 // As the wish of the person at the desktop, which each window manager fulfils. What a program wants by itself is kept
 // back on some, and Qt doesn't even ask for a window that is out of sight.
 void ActivateOnX(const QWindow& window)
 {
     constexpr uint32_t OfPerson = 2;
-    constexpr std::string_view Wish = "_NET_ACTIVE_WINDOW";
-    QPlatformNativeInterface* const system = qApp->platformNativeInterface();
-    auto* const link = static_cast<xcb_connection_t*>(system->nativeResourceForIntegration("connection"));
     const auto about = [&](const char* what) {
-        return uint32_t(quintptr(system->nativeResourceForScreen(what, window.screen())));
+        return uint32_t(quintptr(qApp->platformNativeInterface()->nativeResourceForScreen(what, window.screen())));
     };
-    const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&std::free)> wish(
-        xcb_intern_atom_reply(link, xcb_intern_atom(link, false, Wish.size(), Wish.data()), nullptr), &std::free);
-    if (!wish)
-        return;
     const xcb_client_message_event_t event { .response_type = XCB_CLIENT_MESSAGE,
         .format = 32,
         .sequence = 0,
         .window = xcb_window_t(window.winId()),
-        .type = wish->atom,
+        .type = NumberOf("_NET_ACTIVE_WINDOW"),
         .data = { .data32 = { OfPerson, about("gettimestamp") } } };
-    xcb_send_event(link, false, about("rootwindow"),
+    xcb_send_event(Link(), false, about("rootwindow"),
         XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
         reinterpret_cast<const char*>(&event));
-    xcb_flush(link);
+    xcb_flush(Link());
 }
 
 } // namespace
@@ -112,6 +162,12 @@ void FollowWaylandKeys()
 {
     void* const display = qApp->platformNativeInterface()->nativeResourceForIntegration("wl_display");
     Listen(wl_display_get_registry(static_cast<wl_display*>(display)));
+}
+
+void FollowKeysOfX()
+{
+    static TKeysOfBlocked keys;
+    qApp->installNativeEventFilter(&keys);
 }
 
 void Activate(QWidget& window)

@@ -5,4 +5,5 @@
 class QWidget;
 
 void FollowWaylandKeys(); // from the start
+void FollowKeysOfX();
 void Activate(QWidget& window);

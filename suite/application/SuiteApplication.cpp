@@ -83,6 +83,8 @@ TSuiteApplication::TSuiteApplication(int& argc, char** argv, const QString& name
     connect(this, &QGuiApplication::commitDataRequest, this, &TSuiteApplication::SessionEnding);
     if (platformName().startsWith("wayland")) // elsewhere Qt does it
         FollowWaylandKeys();
+    else if (platformName() == "xcb")
+        FollowKeysOfX();
     KeepModalWindowsInSight(*this);
     EndCleanlyOnSignals();
     NameControlsForReaders();
