@@ -32,6 +32,8 @@ TEST(SeekableFile, IsACopyWhereADriveReadsOnlyFromStartToEnd)
     EXPECT_EQ(file.readAll(), "picture");
     EXPECT_TRUE(file.seek(3) && file.readAll() == "ture");
 
+    QTemporaryFile other; // gets the name meanwhile
+    ASSERT_TRUE(other.open() && rename(qPrintable(other.fileName()), qPrintable(stored.fileName())) == 0);
     TFileId afterwards;
     EXPECT_EQ(IEStampOfOpened(file, &afterwards), opened);
     EXPECT_TRUE(IEIsSameFile(afterwards, id));
