@@ -6,6 +6,7 @@
 #include "editor/document/MDIChild.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/Formats.h"
+#include "imaging/io/streams/StreamHelpers.h"
 #include "imaging/io/tiff/TiffSpace.h"
 #include "imaging/view/Clipboard.h"
 #include "platform/Failure.h"
@@ -28,7 +29,7 @@ void MakeEditable(TIEBitmap& copy) // the page itself keeps its own format
 bool IsCutTIFF(const QString& path)
 {
     QFile file(path);
-    const auto source = file.open(QIODevice::ReadOnly) ? IEOpenTIFF(file, 0) : nullptr;
+    const auto source = IEOpenForReading(file) ? IEOpenTIFF(file, 0) : nullptr;
     return source && TTIFFUsage(*source, IEReadTIFFPages(source)).IsImageCut;
 }
 

@@ -11,6 +11,7 @@
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/FrameCount.h"
+#include "imaging/io/streams/StreamHelpers.h"
 #include "imaging/io/tiff/IfdReader.h"
 #include "imaging/io/tiff/TiffHandler.h"
 #include "platform/ByteReader.h"
@@ -233,7 +234,7 @@ TFileContents ContentsOfFile(const QString& path, const TReplacingPicture& by)
     TFileContents found;
     const int fileType = IEFileTypeOfFile(path, ieftContentFirst);
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
+    if (!IEOpenForReading(file))
         return found;
     const TIOParams record(path);
     found.Pages = FramesIn(file, fileType);
@@ -264,7 +265,7 @@ TFileContents ContentsOfFile(const QString& path, const TReplacingPicture& by)
 int FramesIn(const QString& path)
 {
     QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? FramesIn(file, IEFileTypeOfFile(path, ieftContentFirst)) : 0;
+    return IEOpenForReading(file) ? FramesIn(file, IEFileTypeOfFile(path, ieftContentFirst)) : 0;
 }
 
 bool MayLoseFurtherContents(

@@ -3,6 +3,7 @@
 #include "imaging/io/libjpeg/JpegEngine.h"
 #include "platform/ByteReader.h"
 #include "platform/Failure.h"
+#include "platform/SeekableFile.h"
 
 #include <QFile>
 
@@ -101,7 +102,7 @@ int EstimateJpegQualityOfStream(QIODevice& stream)
 int EstimateJpegQualityOfFile(const QString& path)
 {
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
+    if (!file.open(QIODevice::ReadOnly) || !IEMakeSeekable(file))
         Fail(path + ": " + file.errorString());
     return EstimateJpegQualityOfStream(file);
 }

@@ -2,6 +2,7 @@
 
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/FileNotes.h"
+#include "imaging/io/streams/StreamHelpers.h"
 
 #include <QFile>
 
@@ -25,7 +26,7 @@ public:
         }
         const bool isRead = fRead(frame);
         fType = frame.FileType;
-        if (isRead && frame.ImageCount > 1 && IEFileFormatInfoOf(fType) && fFile.open(QIODevice::ReadOnly))
+        if (isRead && frame.ImageCount > 1 && IEFileFormatInfoOf(fType) && IEOpenForReading(fFile))
             fNotes.emplace(fFile);
         return isRead;
     }

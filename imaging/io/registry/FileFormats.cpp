@@ -238,8 +238,7 @@ static bool HoldsDICOM(const QString& path)
 {
     constexpr qint64 PreambleSize = 128;
     QFile file(path);
-    return QFileInfo(path).isFile() && file.open(QIODevice::ReadOnly) && file.seek(PreambleSize)
-        && file.read(4) == "DICM";
+    return QFileInfo(path).isFile() && file.open(QIODevice::ReadOnly) && file.read(PreambleSize + 4).endsWith("DICM");
 }
 
 // Lists, commands and views ask again and again, and a network takes its time to open a file.
