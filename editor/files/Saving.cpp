@@ -28,7 +28,6 @@
 #include <QMessageBox>
 #include <QPushButton>
 #include <QScopedValueRollback>
-#include <QStandardPaths>
 
 namespace {
 
@@ -272,8 +271,7 @@ void TDocumentSaver::PrepareDialog(const TMDIChild& document)
     fDialog.FileName.clear();
     fDialog.FileInSight = answers ? document.FileName() : QString();
     if (!document.FileName().isEmpty())
-        fDialog.InitialDir =
-            answers ? known.path() : QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
+        fDialog.InitialDir = known.path();
     const int own = document.SuitableFormat != ioUnknown
         ? document.SuitableFormat
         : IEFileTypeToSave(answers ? document.FileName() : known.fileName());

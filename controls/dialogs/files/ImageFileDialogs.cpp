@@ -106,7 +106,7 @@ void TImageFileDialog::Prepare(QFileDialog& dialog, QWidget* sidePane) const
             places += own;
     dialog.setSidebarUrls(places);
     // Of itself a dialog begins in the folder from which the desktop has started the program.
-    dialog.setDirectory(!InitialDir.isEmpty() && QFileInfo(InitialDir).isDir()
+    dialog.setDirectory(!InitialDir.isEmpty() && VolumeAnswers(InitialDir) && QFileInfo(InitialDir).isDir()
             ? InitialDir
             : QStandardPaths::writableLocation(QStandardPaths::PicturesLocation));
 
