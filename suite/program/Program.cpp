@@ -39,11 +39,13 @@ bool TakePortableSwitch(TSuiteApplication& application, bool mayHaveMore)
 
 // All is saved. A thread that still reads from a dead network volume, or is deep in a decoder, must neither hold the
 // process nor lose what it stands on.
-void EndWithoutHangingThreads(int exitCode)
+void EndWithoutHangingThreads(const TSuiteApplication& application, int exitCode)
 {
     constexpr int Patience = 1000; // milliseconds
-    if (!TBusyThread::AllEnd(Patience))
-        std::_Exit(exitCode);
+    if (TBusyThread::AllEnd(Patience))
+        return;
+    delete application.findChild<TSingleInstance*>(); // else the system keeps its lock while a thread hangs
+    std::_Exit(exitCode);
 }
 
 // In the order of the moves. The disk may be slow: each writing out serves all that have waited for it.
@@ -186,7 +188,7 @@ int RunProgram(int argc, char* argv[], const TProgram& program, const std::funct
     const bool multi = argc > 1 && !program.MultiSwitch.isEmpty() && program.MultiSwitch == argv[1];
     TSuiteApplication application(argc, argv, program.Name, program.Title);
     int result = EXIT_FAILURE;
-    const auto end = qScopeGuard([&result] { EndWithoutHangingThreads(result); });
+    const auto end = qScopeGuard([&] { EndWithoutHangingThreads(application, result); });
     TPortableMode portable;
     if (!portable.Start(TakePortableSwitch(application, program.PortableWithFurtherArguments))
         || (!multi && !application.BecomeFirstInstance(program.InstanceName)))
