@@ -162,7 +162,7 @@ void TCustomShowEditor::RemoveDuplicates1Click()
 
 void TCustomShowEditor::RemoveNonExistentImages1Click()
 {
-    fList->SelectWhere([](const QString& path) { return !QFileInfo(path).isFile(); });
+    fList->SelectMissing();
     const QStringList names = fList->SelectedPaths();
     if (names.isEmpty())
         return;

@@ -2,6 +2,7 @@
 
 #include "controls/commands/KeptNames.h"
 #include "controls/commands/MovedFiles.h"
+#include "controls/files/disk/Volumes.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "suite/application/Extensions.h"
 #include "suite/launch/ListFiles.h"
@@ -125,6 +126,11 @@ void TImageList::SelectWhere(const std::function<bool(const QString& path)>& wan
             selection.select(model()->index(first, 0), model()->index(row - 1, 0));
     }
     selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
+}
+
+void TImageList::SelectMissing()
+{
+    SelectWhere([](const QString& path) { return VolumeAnswers(path) && !QFileInfo(path).isFile(); });
 }
 
 void TImageList::AcceptFiles(QDragEnterEvent& event)

@@ -25,6 +25,7 @@ public:
     void AddEntries(QStringList entries); // all but videos
     void AddImages(QStringList paths); // those that are named as images
     void SelectWhere(const std::function<bool(const QString& path)>& wanted); // and nothing else
+    void SelectMissing(); // without those on a volume that doesn't answer
 
     // For the window, which takes drops anywhere.
     static void AcceptFiles(QDragEnterEvent& event);

@@ -233,7 +233,7 @@ void TFavoritesForm1::RemoveDuplicates1Click()
 
 void TFavoritesForm1::RemoveNonExistentImages1Click()
 {
-    fList->SelectWhere([](const QString& path) { return !QFileInfo(path).isFile(); });
+    fList->SelectMissing();
     if (Selected() >= 0
         && AskYesOrNo(
             *this, tr("Favorites"), tr("Are you sure you want to remove these items?"), fList->SelectedPaths()))
