@@ -244,7 +244,7 @@ void TShow::Rotate(const TTurn& turn)
     Reload(turn, [this](const TSlide& slide) {
         if (slide.Picture.isNull()) {
             Stop();
-            return Warn(slide);
+            return Warn(slide, { slide.Wish.Path });
         }
         fRotated = slide.Wish.Turn != TTurn();
         Present(slide, true);
@@ -470,11 +470,13 @@ void TShow::UpdateShowTimer()
         fTimer.Start(Settings().PauseInterval());
 }
 
-// A show that follows its folder needs nobody to read that a picture has left that: the list is about to follow.
+// A show that follows its folder needs nobody to read that a picture has left that: the list is about to follow. Nor
+// does anybody need to read twice that one is gone.
 bool TShow::PassDeleted()
 {
     const bool follows = fSource == ssFolders && fOptions.WatchFolderChanges;
-    if (!follows || fBroken + 1 >= fList.Count() || QFileInfo::exists(fPreparedWish.Path))
+    if (!(follows || fToldGone.contains(fPreparedWish.Path)) || fBroken + 1 >= fList.Count()
+        || QFileInfo::exists(fPreparedWish.Path))
         return false;
     ++fBroken;
     LoadNextImage();
@@ -488,7 +490,8 @@ void TShow::ReportFailureAhead()
         ReportPreparedFailure();
 }
 
-// Once the picture before it stands. The next start leaves it out.
+// Once the picture before it stands. The next start leaves it out. Many of a kept list may have been renamed since:
+// where one is gone, all that are gone are told together.
 void TShow::ReportPreparedFailure()
 {
     if (!fPrepared || !fPrepared->Picture.isNull() || TransitionRuns())
@@ -500,13 +503,20 @@ void TShow::ReportPreparedFailure()
     fLastImage = false;
     ++fBroken;
     Stop();
-    Warn(failed);
+    if (!QFileInfo::exists(failed.Wish.Path)) {
+        fToldGone = ListEntryPaths(fList.Entries());
+        fToldGone.removeIf([](const QString& path) { return !VolumeAnswers(path) || QFileInfo::exists(path); });
+        if (!fToldGone.isEmpty())
+            return Warn(failed, fToldGone);
+    }
+    Warn(failed, { failed.Wish.Path });
 }
 
-void TShow::Warn(const TSlide& failed)
+void TShow::Warn(const TSlide& failed, const QStringList& paths)
 {
-    const QString path = OneLine(failed.Wish.Path);
+    QStringList failures;
+    for (const QString& path : paths)
+        failures += failed.Reason.contains(OneLine(path)) ? failed.Reason : OneLine(path) + '\n' + failed.Reason;
     if (!fOptions.SuppressImageLoadingWarnings)
-        ShowWarning(fPlayer.window(), tr("Show"), failed.Failure,
-            failed.Reason.contains(path) ? failed.Reason : path + '\n' + failed.Reason);
+        ShowFailures(fPlayer.window(), tr("Show"), failed.Failure, failures);
 }

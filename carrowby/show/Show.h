@@ -94,7 +94,7 @@ private:
     bool PassDeleted();
     void ReportFailureAhead();
     void ReportPreparedFailure();
-    void Warn(const TSlide& failed);
+    void Warn(const TSlide& failed, const QStringList& paths); // all that failed likewise
 
     TCarrowbyOptions& fOptions;
     TTransitionPlayer& fPlayer;
@@ -114,6 +114,7 @@ private:
     QDeadlineTimer fReaction; // a key that was on its way at the change means that one too
     int fShownOriginal = -1; // its place in the list as it was given
     int fBroken = 0; // entries that couldn't be shown since the one to go on from
+    QStringList fToldGone; // pictures of the list that weren't there
     int fPreparedIndex = -1; // -1: nothing is prepared or being so
     TSlideWish fPreparedWish;
     std::optional<TSlide> fPrepared;

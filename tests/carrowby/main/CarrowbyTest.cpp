@@ -231,6 +231,18 @@ TEST_F(Carrowby, ADeletedPictureIsMissedWhenItsTurnComes)
     EXPECT_EQ(Play(">"), "c");
 }
 
+TEST_F(Carrowby, PicturesOfAListThatAreGoneAreToldTogetherAndThenPassed)
+{
+    Write("abc");
+    WriteUnicodePathList(SettingsFile(CustomShowList), { Entry('x'), Entry('a'), Entry('y'), Entry('z'), Entry('b') });
+    Open();
+    ASSERT_TRUE(WaitFor([&] { return !Messages.Texts.isEmpty(); }));
+    for (const char gone : { 'x', 'y', 'z' })
+        EXPECT_TRUE(Messages.Texts[0].contains(Entry(gone))) << gone;
+    EXPECT_EQ(Play(">>>"), "aba");
+    EXPECT_EQ(Messages.Texts.size(), 1);
+}
+
 TEST_F(Carrowby, ThePauseBringsTheNextPictureHoweverLongItIs)
 {
     Write("abc");
