@@ -5,6 +5,7 @@
 #include "carrowby/show/ShowCommands.h"
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
+#include "controls/files/disk/Volumes.h"
 #include "platform/IniStore.h"
 #include "platform/SettingsFolders.h"
 #include "suite/finder/Criteria.h"
@@ -170,7 +171,8 @@ void TFolderSource::SelectFolderClick()
     QWidget* const window = &fCommands.Window();
     const QString title = tr("Select Folder");
     const QString chosen = WaitForAnswer([&] {
-        return QFileDialog::getExistingDirectory(window, title, FolderPaths().value(FolderPaths().size() - 1),
+        return QFileDialog::getExistingDirectory(window, title,
+            FolderToBegin(FolderPaths().value(FolderPaths().size() - 1)),
             QFileDialog::ShowDirsOnly | QFileDialog::ReadOnly);
     });
     if (chosen.isEmpty() || ListablePaths(window, title, { chosen }).isEmpty())

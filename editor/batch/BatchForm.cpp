@@ -3,6 +3,7 @@
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/files/disk/FileOrder.h"
+#include "controls/files/disk/Volumes.h"
 #include "controls/widgets/EntryList.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/registry/FileFormats.h"
@@ -127,7 +128,8 @@ void TBatchForm::FollowDocuments(bool anyIsOpen)
 void TBatchForm::BrowseSource()
 {
     const QString path = fSource == bsFolder ? WaitForAnswer([&] {
-        return QFileDialog::getExistingDirectory(this, tr("Browse for Source Folder"), fSourceEdit->text());
+        return QFileDialog::getExistingDirectory(
+            this, tr("Browse for Source Folder"), FolderToBegin(fSourceEdit->text()));
     })
                                              : WaitForAnswer([&] {
                                                    return QFileDialog::getOpenFileName(this, tr("Favorites"), {},
@@ -303,8 +305,10 @@ QWidget* TBatchForm::MakeCompressionGroup()
 
 void TBatchForm::BrowseDestination()
 {
-    const QString folder = WaitForAnswer(
-        [&] { return QFileDialog::getExistingDirectory(this, tr("Browse for Output Folder"), fOutputFolder->text()); });
+    const QString folder = WaitForAnswer([&] {
+        return QFileDialog::getExistingDirectory(
+            this, tr("Browse for Output Folder"), FolderToBegin(fOutputFolder->text()));
+    });
     if (!folder.isEmpty())
         SetDestination(folder);
 }

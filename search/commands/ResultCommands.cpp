@@ -5,6 +5,7 @@
 #include "controls/commands/Messages.h"
 #include "controls/commands/Translate.h"
 #include "controls/dialogs/FileProperties.h"
+#include "controls/files/disk/Volumes.h"
 #include "controls/files/list/ListCommands.h"
 #include "controls/files/transfer/TransferWindow.h"
 #include "search/options/Options.h"
@@ -65,8 +66,8 @@ void AddFileCommands(TCommands& commands, TResultList& list, const TCondition& s
     const auto transfer = [&list](TFileTransfer::TKind kind, const QString& title) {
         return [&list, kind, title] {
             const auto chosen = std::make_shared<const TFollowedFiles>(list.SelectedFiles());
-            const QString folder =
-                WaitForAnswer([&] { return QFileDialog::getExistingDirectory(&list, title, list.ShownFolder()); });
+            const QString folder = WaitForAnswer(
+                [&] { return QFileDialog::getExistingDirectory(&list, title, FolderToBegin(list.ShownFolder())); });
             if (folder.isEmpty())
                 return;
             if (kind == TFileTransfer::Move)

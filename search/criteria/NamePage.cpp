@@ -2,6 +2,7 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Translate.h"
+#include "controls/files/disk/Volumes.h"
 #include "search/options/Options.h"
 #include "suite/finder/Criteria.h"
 #include "suite/options/OptionsWindow.h"
@@ -75,7 +76,7 @@ void Button_BrowseClick(QWidget& page, TTextOption& location)
     const TTargetPaths targets = files.TargetPaths();
     const QString folder = WaitForAnswer([&] {
         return QFileDialog::getExistingDirectory(&page, tr("Location"),
-            targets.Items.empty() ? QDir::homePath() : targets.Items.back().Folder,
+            FolderToBegin(targets.Items.empty() ? QDir::homePath() : targets.Items.back().Folder),
             QFileDialog::ShowDirsOnly | QFileDialog::ReadOnly);
     });
     if (!folder.isEmpty())

@@ -5,6 +5,7 @@
 #include "controls/commands/Messages.h"
 #include "controls/commands/MovedFiles.h"
 #include "controls/commands/Translate.h"
+#include "controls/files/disk/Volumes.h"
 #include "controls/files/transfer/TransferWindow.h"
 #include "platform/BriefWork.h"
 
@@ -87,8 +88,8 @@ void TransferTo(QWidget& window, const QString& title, const TCopyMoveDelete& fi
     if (!chosen)
         return;
     const QString folder = WaitForAnswer([&] {
-        return QFileDialog::getExistingDirectory(
-            &window, title, lastFolder.isEmpty() ? QFileInfo(chosen->Given().first()).path() : lastFolder);
+        return QFileDialog::getExistingDirectory(&window, title,
+            FolderToBegin(lastFolder.isEmpty() ? QFileInfo(chosen->Given().first()).path() : lastFolder));
     });
     if (folder.isEmpty())
         return;

@@ -2,6 +2,7 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
+#include "controls/files/disk/Volumes.h"
 #include "controls/files/list/FileList.h"
 #include "controls/files/thumbnails/ThumbnailSource.h"
 #include "controls/widgets/ProgressWindow.h"
@@ -167,8 +168,8 @@ void SaveContent(TFileList& list)
         filters += QStringLiteral("%1 (%2)").arg(QObject::tr(form.Filter), form.Patterns);
     QString filter;
     const QString chosen = WaitForAnswer([&] {
-        return QFileDialog::getSaveFileName(&list, title, list.Files()->Folder(), filters.join(";;"), &filter,
-            QFileDialog::DontConfirmOverwrite | QFileDialog::HideNameFilterDetails);
+        return QFileDialog::getSaveFileName(&list, title, FolderToBegin(list.Files()->Folder()), filters.join(";;"),
+            &filter, QFileDialog::DontConfirmOverwrite | QFileDialog::HideNameFilterDetails);
     });
     if (chosen.isEmpty())
         return;

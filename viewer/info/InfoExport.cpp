@@ -2,6 +2,7 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
+#include "controls/files/disk/Volumes.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "platform/Failure.h"
 #include "platform/SafeFile.h"
@@ -47,7 +48,8 @@ QString AskForTextFile(
     QWidget& window, const QString& title, const QString& filter, const QString& folder, bool anyExtension)
 {
     QString path = WaitForAnswer([&] {
-        return QFileDialog::getSaveFileName(&window, title, folder, filter, nullptr, QFileDialog::DontConfirmOverwrite);
+        return QFileDialog::getSaveFileName(
+            &window, title, FolderToBegin(folder), filter, nullptr, QFileDialog::DontConfirmOverwrite);
     });
     if (path.isEmpty())
         return {};

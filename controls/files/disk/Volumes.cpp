@@ -4,6 +4,7 @@
 
 #include <QFile>
 #include <QSocketNotifier>
+#include <QStandardPaths>
 #include <QUrl>
 
 #include <dirent.h>
@@ -170,6 +171,11 @@ bool VolumeAnswers(const QString& path)
 QString NoAnswerText(const QString& path)
 {
     return QObject::tr("The network volume \"%1\" doesn't answer.").arg(VolumeOf(path).Name);
+}
+
+QString FolderToBegin(const QString& wanted)
+{
+    return VolumeAnswers(wanted) ? wanted : QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
 }
 
 // The system marks the file as exceptional when something was mounted or taken away.

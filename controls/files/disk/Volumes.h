@@ -28,6 +28,8 @@ std::vector<TVolume> MountedVolumes();
 // ones are answered with false at once.
 bool VolumeAnswers(const QString& path);
 QString NoAnswerText(const QString& path);
+// For a file dialog, which hangs where it begins on a volume that doesn't answer: else the folder of pictures.
+QString FolderToBegin(const QString& wanted);
 
 class TVolumeWatch : public QObject
 {
