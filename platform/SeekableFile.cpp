@@ -34,7 +34,8 @@ bool IEMakeSeekable(QFile& file)
     while ((size = read(file.handle(), piece.data(), size_t(piece.size()))) > 0)
         if (copy.write(piece.constData(), size) != size)
             return false;
-    return size == 0 && copy.seek(0) && dup3(copy.handle(), file.handle(), O_CLOEXEC) >= 0;
+    const bool isWhole = size == 0 && copy.size() == original.Stamp.Size; // a broken connection looks like the end
+    return isWhole && copy.seek(0) && dup3(copy.handle(), file.handle(), O_CLOEXEC) >= 0;
 }
 
 TFileStamp IEStampOfOpened(const QFile& file, TFileId* id)

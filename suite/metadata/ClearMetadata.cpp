@@ -18,6 +18,7 @@
 #include "imaging/io/metadata/Twins.h"
 #include "imaging/io/metadata/XmpBlock.h"
 #include "platform/SafeFile.h"
+#include "platform/SeekableFile.h"
 #include "suite/metadata/PlaceInFilm.h"
 
 #include <QBuffer>
@@ -162,8 +163,11 @@ public:
         : fPath(path)
     {
         QFile file(path);
-        if (file.open(QIODevice::ReadOnly))
-            fOld = fBytes = file.readAll();
+        if (!file.open(QIODevice::ReadOnly))
+            Fail(file.errorString());
+        if (!IEMakeSeekable(file))
+            Fail(QObject::tr("The file can't be read to its end."));
+        fOld = fBytes = file.readAll();
         if (file.error() != QFile::NoError)
             Fail(file.errorString());
         CheckBytes();

@@ -38,3 +38,14 @@ TEST(SeekableFile, IsACopyWhereADriveReadsOnlyFromStartToEnd)
     EXPECT_EQ(IEStampOfOpened(file, &afterwards), opened);
     EXPECT_TRUE(IEIsSameFile(afterwards, id));
 }
+
+TEST(SeekableFile, IsNoneWhereTheConnectionEndsBeforeTheFile)
+{
+    QTemporaryFile stored;
+    ASSERT_TRUE(stored.open() && stored.write("picture") == 7 && stored.flush());
+    QFile file(stored.fileName());
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly | QIODevice::Unbuffered));
+    EXPECT_EQ(file.read(3), "pic"); // so that less follows than the file has
+    IsStream = true;
+    EXPECT_FALSE(IEMakeSeekable(file));
+}
