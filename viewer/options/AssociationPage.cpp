@@ -34,8 +34,8 @@ void RunAssociate(QWidget& window, const QString& operation)
         [&window, title] {
             ShowWarning(&window, title, QObject::tr("The handler of the file types could not be changed."));
         },
-        [&window, title, operation] {
-            ShowInformation(&window, title,
+        [&window, operation] {
+            ShowNote(window,
                 operation == "/register" ? QObject::tr("The selected file types now open in Viewer.")
                                          : QObject::tr("The selected file types open as they did before Viewer."));
         });

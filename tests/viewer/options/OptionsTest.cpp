@@ -12,6 +12,7 @@
 #include <QListWidget>
 #include <QMimeData>
 #include <QTest>
+#include <QToolTip>
 
 namespace {
 
@@ -213,8 +214,8 @@ TEST_F(ViewerOptions, TheAssociationPageStartsAssociateAndTellsHowItEnded)
     EXPECT_TRUE(messages.Texts[0].contains("could not be changed"));
     EXPECT_EQ(programs.Read("Associate.arguments"), "/unregister" + QByteArray(" 0").repeated(21) + " FR22 0\n");
     window.findChild<QPushButton*>("RegisterButton")->click();
-    ASSERT_TRUE(WaitFor([&] { return messages.Texts.size() > 1; }));
-    EXPECT_TRUE(messages.Texts[1].contains("now open in Viewer"));
+    EXPECT_TRUE(WaitFor([] { return QToolTip::text().contains("now open in Viewer"); }));
+    EXPECT_EQ(messages.Texts.size(), 1);
 }
 
 TEST_F(ViewerOptions, TabGoesFromTheListToThePage)
