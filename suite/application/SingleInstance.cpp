@@ -43,6 +43,12 @@ bool HandOver(const QString& socket, const QStringList& arguments, QDeadlineTime
     return true;
 }
 
+void TakeToken(const QByteArray& token)
+{
+    if (!token.isEmpty())
+        qputenv(ActivationToken, token); // Qt takes it from there
+}
+
 } // namespace
 
 TSingleInstance::TSingleInstance(const QString& name, QObject* parent)
@@ -130,8 +136,10 @@ void TSingleInstance::Receive(QLocalSocket* connection)
     }
     fStarts.push_back({ connection, arguments, token });
     fNext.start(0);
-    if (Holds())
-        Q_EMIT OtherStartWaits();
+    if (!Holds())
+        return;
+    TakeToken(token); // for the question that is open
+    Q_EMIT OtherStartWaits();
 }
 
 // Not within the socket's event: whoever opens the files may have a question.
@@ -152,8 +160,7 @@ void TSingleInstance::HandOn()
     fNext.start(0);
     next.Connection->write(&Taken, 1);
     next.Connection->flush();
-    if (!next.Token.isEmpty())
-        qputenv(ActivationToken, next.Token); // Qt takes it from there
+    TakeToken(next.Token);
     const TOccasion news(TOccasion::News); // somebody may be working here
     Q_EMIT ArgumentsArrived(next.Arguments);
 }
