@@ -132,9 +132,9 @@ void FollowStates(QWindow* focused)
         QObject::connect(
             each, &QWindow::windowStateChanged, focused, [focused, each] { KeepTogether(*focused, *each); });
     QObject::connect(focused, &QWindow::visibleChanged, focused, [focused](bool isVisible) {
-        const bool isMinimized = focused->windowStates().testFlag(Qt::WindowMinimized); // somebody works elsewhere
+        const bool isInUse = QGuiApplication::applicationState() == Qt::ApplicationActive;
         QWindow* const blocked = focused->transientParent();
-        if (!isVisible && !isMinimized && blocked && IsMinimized(*blocked))
+        if (!isVisible && isInUse && blocked && IsMinimized(*blocked))
             QTimer::singleShot(Settles, blocked, [blocked] { ComeBack(*blocked); }); // it may still have the keys
     });
 }
