@@ -2,13 +2,16 @@
 
 #include "platform/BackgroundWork.h"
 
+#include <QDir>
 #include <QFile>
 #include <QSocketNotifier>
 #include <QStandardPaths>
 #include <QUrl>
 
+#include <climits>
 #include <dirent.h>
 #include <sys/statvfs.h>
+#include <unistd.h>
 
 namespace {
 
@@ -91,6 +94,28 @@ const QStringList& PlacesOfDesktop(const QString& mount)
     return places.Names;
 }
 
+// Where it leads through links, without a question to a network volume.
+QString FollowLinks(const std::vector<TVolume>& volumes, QString path)
+{
+    constexpr int Most = 40; // as the system allows
+    int links = 0;
+    for (qsizetype end = 0; end >= 0 && links < Most;) {
+        end = path.indexOf('/', end + 1);
+        const QString part = path.left(end);
+        if (VolumeOf(volumes, part).IsNetwork)
+            break;
+        char target[PATH_MAX];
+        const ssize_t length = readlink(QFile::encodeName(part).constData(), target, sizeof target);
+        if (length <= 0)
+            continue;
+        const QString to = QFile::decodeName(QByteArray(target, length)), rest = end < 0 ? QString() : path.mid(end);
+        path = QDir::cleanPath((to.startsWith('/') ? to : part.section('/', 0, -2) + '/' + to) + rest);
+        end = 0;
+        ++links;
+    }
+    return path;
+}
+
 } // namespace
 
 // A line: id, parent, device number, root, place, options, optional fields, "-", type, device, options.
@@ -132,9 +157,11 @@ TVolume VolumeOf(const std::vector<TVolume>& volumes, const QString& path)
     return innermost;
 }
 
-TVolume VolumeOf(const QString& path)
+TVolume VolumeOf(const QString& writtenPath)
 {
-    const TVolume volume = VolumeOf(ParseMounts(ReadMounts()), path);
+    const std::vector<TVolume> volumes = ParseMounts(ReadMounts());
+    const QString path = FollowLinks(volumes, writtenPath);
+    const TVolume volume = VolumeOf(volumes, path);
     const QString place = volume.IsOfDesktop ? path.mid(volume.Path.size() + 1).section('/', 0, 0) : QString();
     return place.isEmpty() ? volume : PlaceOfDesktop(volume.Path, place);
 }
