@@ -234,8 +234,11 @@ TFileContents ContentsOfFile(const QString& path, const TReplacingPicture& by)
     TFileContents found;
     const int fileType = IEFileTypeOfFile(path, ieftContentFirst);
     QFile file(path);
-    if (!IEOpenForReading(file))
+    if (!IEOpenForReading(file)) {
+        if (QFileInfo::exists(path))
+            found.Others += QObject::tr("all that it holds, which can't be read");
         return found;
+    }
     const TIOParams record(path);
     found.Pages = FramesIn(file, fileType);
     file.seek(0);
