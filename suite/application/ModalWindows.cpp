@@ -134,8 +134,12 @@ void FollowStates(QWindow* focused)
     QObject::connect(focused, &QWindow::visibleChanged, focused, [focused](bool isVisible) {
         const bool isInUse = QGuiApplication::applicationState() == Qt::ApplicationActive;
         QWindow* const blocked = focused->transientParent();
-        if (!isVisible && isInUse && blocked && IsMinimized(*blocked))
+        if (isVisible || !isInUse || !blocked)
+            return;
+        if (IsMinimized(*blocked))
             QTimer::singleShot(Settles, blocked, [blocked] { ComeBack(*blocked); }); // it may still have the keys
+        else
+            blocked->requestActivate(); // else the program that somebody came from gets the keys
     });
 }
 
