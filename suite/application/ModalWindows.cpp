@@ -85,7 +85,9 @@ void FollowFocus(QWindow* focused)
         MinimizeBlocked(*modal);
     });
     QObject::connect(modal, &QWindow::visibleChanged, modal, [modal](bool isVisible) {
-        if (!isVisible && std::exchange(IsBlockedMinimized, false) && modal->transientParent())
+        if (!isVisible && modal->transientParent()
+            && (std::exchange(IsBlockedMinimized, false)
+                || QGuiApplication::applicationState() == Qt::ApplicationActive))
             modal->transientParent()->requestActivate();
     });
 }
