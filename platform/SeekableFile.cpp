@@ -1,10 +1,14 @@
 #include "platform/SeekableFile.h"
 
+#include "platform/OpenFolder.h"
 #include "platform/Streams.h"
 
+#include <QDeadlineTimer>
 #include <QVariant>
 
 #include <cerrno>
+#include <deque>
+#include <mutex>
 
 #include <fcntl.h>
 #include <unistd.h>
@@ -19,15 +23,59 @@ struct TOriginal
     TFileId Id;
 };
 
+// A photo is read several times while somebody steps past it. Such drives may tell of a change only after a while, so
+// no copy serves for long.
+class TRecentCopies
+{
+public:
+    bool Give(const TFileStamp& stamp, const QFile& file)
+    {
+        const std::lock_guard lock(fLock);
+        std::erase_if(fCopies, [](const TCopy& copy) { return copy.End.hasExpired(); });
+        const auto copy = std::ranges::find(fCopies, stamp, &TCopy::Stamp);
+        if (copy == fCopies.end())
+            return false;
+        QFile again(PathOfHandle(copy->File->handle())); // which is read from a place of its own
+        return again.open(QIODevice::ReadOnly) && dup3(again.handle(), file.handle(), O_CLOEXEC) >= 0;
+    }
+
+    void Keep(const TFileStamp& stamp, int handle)
+    {
+        constexpr size_t Most = 4; // the photo that is seen, its neighbours, and one more
+        constexpr qint64 Largest = 64 << 20;
+        auto file = std::make_unique<QFile>();
+        if (stamp.Size > Largest || !file->open(dup(handle), QIODevice::ReadOnly, QFileDevice::AutoCloseHandle))
+            return;
+        const std::lock_guard lock(fLock);
+        fCopies.push_back({ stamp, std::move(file) });
+        if (fCopies.size() > Most)
+            fCopies.pop_front();
+    }
+
+private:
+    struct TCopy
+    {
+        TFileStamp Stamp;
+        std::unique_ptr<QFile> File;
+        QDeadlineTimer End { 30'000 };
+    };
+
+    std::mutex fLock;
+    std::deque<TCopy> fCopies;
+};
+
 } // namespace
 
-bool IEMakeSeekable(QFile& file)
+bool IEMakeSeekable(QFile& file, TIECopyOfFile shared)
 {
+    static auto* const recent = new TRecentCopies; // never deleted, since threads may read to the very end
     if (lseek(file.handle(), 0, SEEK_CUR) >= 0 || errno != ESPIPE)
         return true;
     TOriginal original; // noted now, since another file may have its name when all is read
     original.Stamp = IEStampOfFile(file.handle(), &original.Id);
     file.setProperty(Original, QVariant::fromValue(original));
+    if (shared == iecShared && recent->Give(original.Stamp, file))
+        return true;
     TIETemporaryFileStream copy;
     QByteArray piece(1 << 20, Qt::Uninitialized);
     ssize_t size;
@@ -35,7 +83,11 @@ bool IEMakeSeekable(QFile& file)
         if (copy.write(piece.constData(), size) != size)
             return false;
     const bool isWhole = size == 0 && copy.size() == original.Stamp.Size; // a broken connection looks like the end
-    return isWhole && copy.seek(0) && dup3(copy.handle(), file.handle(), O_CLOEXEC) >= 0;
+    if (!isWhole || !copy.seek(0) || dup3(copy.handle(), file.handle(), O_CLOEXEC) < 0)
+        return false;
+    if (shared == iecShared)
+        recent->Keep(original.Stamp, copy.handle());
+    return true;
 }
 
 TFileStamp IEStampOfOpened(const QFile& file, TFileId* id)

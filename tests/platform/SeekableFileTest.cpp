@@ -1,5 +1,6 @@
 #include "platform/SeekableFile.h"
 
+#include <QDateTime>
 #include <QTemporaryFile>
 #include <gtest/gtest.h>
 
@@ -48,4 +49,27 @@ TEST(SeekableFile, IsNoneWhereTheConnectionEndsBeforeTheFile)
     EXPECT_EQ(file.read(3), "pic"); // so that less follows than the file has
     IsStream = true;
     EXPECT_FALSE(IEMakeSeekable(file));
+}
+
+TEST(SeekableFile, IsFetchedOnceForAllWhoOnlyLookAtIt)
+{
+    QTemporaryFile stored;
+    ASSERT_TRUE(stored.open());
+    const QDateTime time = QDateTime::currentDateTime();
+    const auto write = [&](const QByteArray& content) {
+        return stored.seek(0) && stored.write(content) == content.size() && stored.flush()
+            && stored.setFileTime(time, QFileDevice::FileModificationTime);
+    };
+    const auto read = [&](TIECopyOfFile copy) {
+        QFile file(stored.fileName());
+        IsStream = file.open(QIODevice::ReadOnly);
+        return IEMakeSeekable(file, copy) ? file.readAll() : QByteArray();
+    };
+    ASSERT_TRUE(write("picture"));
+    EXPECT_EQ(read(iecShared), "picture");
+    ASSERT_TRUE(write("PICTURE")); // which no stamp tells
+    EXPECT_EQ(read(iecShared), "picture");
+    EXPECT_EQ(read(iecOwn), "PICTURE");
+    ASSERT_TRUE(write("PICTURES"));
+    EXPECT_EQ(read(iecShared), "PICTURES");
 }

@@ -83,7 +83,7 @@ bool TZidarUdIO::Open(QFile& file)
 {
     Params().FileStamp = {};
     Params().FileId = {};
-    if (!IEOpenForReading(file, Progress()))
+    if (!IEOpenForReading(file, Progress(), iecShared))
         return Refuse();
     Params().FileStamp = IEStampOfOpened(file, &Params().FileId);
     return true;
