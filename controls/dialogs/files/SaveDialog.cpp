@@ -100,15 +100,16 @@ public:
             fName->text());
     }
 
-    // While the question stood, another file may have got the name.
+    // While the question stood, another file may have got the name, or the same photo a star.
     void done(int result) override
     {
         const TFile now = IEFileAt(fReplaced.Path);
-        const bool isAnother = now.Id.Exists() && !IEIsSameFile(now.Id, fReplaced.Id);
-        if (isAnother && result == Accepted)
-            ShowWarning(this, windowTitle(), tr("Another file has got this name in the meantime."), now.Path);
-        else
-            QFileDialog::done(result);
+        if (result != Accepted || !now.Id.Exists() || IEIsSameFile(now.Id, fReplaced.Id))
+            return QFileDialog::done(result);
+        fReplaced = now;
+        if (Confirm(this, windowTitle(), tr("This has changed meanwhile. Replace it all the same?"), now.Path,
+                tr("&Replace")))
+            done(result);
     }
 
     bool KeepsFile() const { return !fKeep->isHidden() && fKeep->isChecked(); }

@@ -181,18 +181,25 @@ TEST_F(FileDialogs, SaveStaysOpenForAFormatThatIsOnlyRead)
 TEST_F(FileDialogs, SaveReplacesOnlyTheFileThatItAskedAbout)
 {
     const QString taken = Folder.filePath("taken.png"), other = Folder.filePath("other.png");
-    ASSERT_TRUE(IO.SaveToFile(taken) && IO.SaveToFile(other));
-    WhenShown("SaveZidarUdDialog", [&](QDialog& dialog) {
-        Type(dialog, taken);
-        WhenShown({}, [&](QDialog& question) {
-            EXPECT_TRUE(QFile::remove(taken) && QFile::rename(other, taken));
-            dynamic_cast<QMessageBox&>(question).button(QMessageBox::Yes)->click();
-            WhenShown({}, [](QDialog&) {}); // what has happened
+    for (const bool agrees : { false, true }) {
+        ASSERT_TRUE(IO.SaveToFile(taken) && IO.SaveToFile(other));
+        WhenShown("SaveZidarUdDialog", [&](QDialog& dialog) {
+            Type(dialog, taken);
+            WhenShown({}, [&](QDialog& question) {
+                EXPECT_TRUE(QFile::remove(taken) && QFile::rename(other, taken));
+                WhenShown({}, [&](QDialog& again) {
+                    auto& box = dynamic_cast<QMessageBox&>(again);
+                    EXPECT_TRUE(box.text().contains("changed meanwhile"));
+                    if (agrees)
+                        box.buttons().last()->click();
+                });
+                dynamic_cast<QMessageBox&>(question).button(QMessageBox::Yes)->click();
+            });
+            dialog.accept();
+            EXPECT_EQ(dialog.isVisible(), !agrees);
         });
-        dialog.accept();
-        EXPECT_TRUE(dialog.isVisible());
-    });
-    EXPECT_FALSE(Save.Execute(nullptr, IO));
+        EXPECT_EQ(Save.Execute(nullptr, IO), agrees);
+    }
 }
 
 TEST_F(FileDialogs, AgreeingToReplaceAFileIsNoWordAboutTheNextOne)
