@@ -167,7 +167,7 @@ bool TIniStore::Replace(const QByteArray& content)
         && file.Device().write(content) == content.size() && file.Commit();
     fError = file.Error();
     if (isDone)
-        fVersion = IEStampOfFile(fPath);
+        fVersion = file.Written();
     return isDone;
 }
 

@@ -104,7 +104,7 @@ public:
         return isOpen && IEMakeSeekable(file) ? 0 : EIO;
     }
 
-    int Commit(TTarget target)
+    int Commit(TTarget target, TFileStamp& written)
     {
         // Network drives replace an open file in two steps: they rename it, and delete it also if the second one fails.
         if (fRead)
@@ -126,11 +126,13 @@ public:
         if (Exists() && !MayReplace(target))
             return ESTALE;
         const int error = Exists() ? fTemporary.Replace(fName) : fTemporary.TakeName(fFile.handle(), fName);
-        if (error == 0 && Exists())
-            IENoteSavedAnew(fOldId, CloseNew());
-        if (error == 0)
-            (void)fFolder.Sync();
-        return error;
+        if (error)
+            return error;
+        const TFileId id = CloseNew(written);
+        if (Exists())
+            IENoteSavedAnew(fOldId, id);
+        (void)fFolder.Sync();
+        return 0;
     }
 
 private:
@@ -147,11 +149,12 @@ private:
     }
 
     // Some network drives know its time only afterwards.
-    TFileId CloseNew()
+    TFileId CloseNew(TFileStamp& written)
     {
         const int made = open(PathOfHandle(fFile.handle()).constData(), O_PATH | O_CLOEXEC);
         fFile.close();
         const TFileId id = IEIdOfFile(made);
+        written = IEStampOfFile(made);
         close(made);
         return id;
     }
@@ -276,7 +279,7 @@ bool TSafeFile::Commit()
 {
     if (!fWork)
         return false;
-    if (const int error = fWork->Commit(fTarget))
+    if (const int error = fWork->Commit(fTarget, fWritten))
         return Fail(error, true);
     fWork.reset();
     return true;

@@ -33,6 +33,8 @@ public:
     // meanwhile. Commit closes it.
     [[nodiscard]] bool ReadOld(QFile& file);
     [[nodiscard]] bool Commit(); // closes the device; false if any write since Open failed
+    // What Commit has written: on a slow disk others may have changed it before that returns.
+    const TFileStamp& Written() const { return fWritten; }
     QString Error() const; // a sentence for the user, with the path; there as soon as a write has failed
 
 private:
@@ -45,6 +47,7 @@ private:
     TFileId fId; // none: whatever has the name
     QString fError;
     TTarget fTarget = Known;
+    TFileStamp fWritten;
     std::unique_ptr<TWork> fWork;
 };
 

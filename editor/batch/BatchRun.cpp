@@ -402,7 +402,8 @@ private:
         for (qsizetype index = 0; index < documents.size(); ++index) {
             const TOutcome outcome = outcomes[size_t(index)];
             if (outcome == FromWindow && fJob.Steps.empty() && !HasOtherPages(*documents[index])) // all of it is there
-                documents[index]->SavedAs(fTargets[size_t(index)].Path, bool(documents[index]->Pages()));
+                documents[index]->SavedAs(
+                    fTargets[size_t(index)].Path, fTargets[size_t(index)].Written, bool(documents[index]->Pages()));
             if (outcome != Failed)
                 finished += documents[index];
         }
@@ -437,8 +438,8 @@ private:
         }
         source.Image = std::make_unique<TZidarUdIO>();
         *source.Image->IEBitmap() = document.Flattened();
+        document.TakeNewMetadata(document.IO().Params());
         source.Image->AssignParams(document.IO());
-        document.TakeNewMetadata(source.Image->Params());
         source.FrameCount = document.Pages() ? document.PageStrip()->ImageCount() : 1;
         return source;
     }

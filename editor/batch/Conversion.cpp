@@ -178,8 +178,10 @@ void TConversion::SaveAs(TConversionTarget& target, const std::function<void(TSa
         if (const TFileStamp now = IEStampOfFile(target.Path);
             target.Replaces() && now.Size >= 0 && now != target.Replaced)
             Fail(QObject::tr("Another program has changed %1 meanwhile, so it isn't replaced.").arg(target.Path));
-        if (file.Commit()) // after a failed write it says why
+        if (file.Commit()) { // after a failed write it says why
+            target.Written = file.Written();
             return;
+        }
         if (target.Replaces() || !QFileInfo::exists(target.Path))
             Fail(file.Error());
         target.Path = Numbered(planned, number);

@@ -121,12 +121,12 @@ void TSavedWork::CountAsInPage()
         moment.IsInPage = &moment == &Now();
 }
 
-void TSavedWork::SaveAs(const QString& path, bool isCopied)
+void TSavedWork::SaveAs(const QString& path, const TFileStamp& written, bool isCopied)
 {
     TPicture& picture = Picture();
     if (!IsSaved() && !FindSource().isEmpty()) // undo has led back to it
         CountAsIn(picture.Source);
-    picture.File = TPictureFile(path);
+    picture.File = TPictureFile(path, written);
     if (isCopied)
         picture.Source = picture.File;
     else if (picture.Source.Path() == path)

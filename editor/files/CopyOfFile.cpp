@@ -55,10 +55,10 @@ bool LoadAsStored(TZidarUdIO& io, const QString& path, int typeToSave)
         || (holdsMore && IEFormatsToWrite(typeToSave, io.Params(), *io.IEBitmap()).Accepts(format));
 }
 
-bool CopyBeside(QWidget* window, const QString& file, const QString& target, QString& error)
+std::optional<TFileStamp> CopyBeside(QWidget* window, const QString& file, const QString& target, QString& error)
 {
     constexpr qint64 Piece = 1 << 26;
-    bool isCopied = false;
+    std::optional<TFileStamp> written;
     const auto copy = [&](TWorker& worker) {
         QFile source(file);
         TSafeFile copied(target);
@@ -70,10 +70,11 @@ bool CopyBeside(QWidget* window, const QString& file, const QString& target, QSt
             goesOn = IECopyRange(source, at, copied.Device(), std::min(Piece, size - at));
             worker.Report(int(at * 100 / size));
         }
-        isCopied = goesOn && copied.Commit();
-        if (!isCopied)
+        if (goesOn && copied.Commit())
+            written = copied.Written();
+        else
             error = copied.Error().isEmpty() ? QObject::tr("Can't read %1").arg(file) : copied.Error();
     };
     std::ignore = WaitWithProgress(window, QObject::tr("Save As"), copy, FinishAtEnd);
-    return isCopied;
+    return written;
 }

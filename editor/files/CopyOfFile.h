@@ -5,10 +5,12 @@
 #include <QString>
 
 #include <functional>
+#include <optional>
 
 class QWidget;
 class TIOParams;
 class TZidarUdIO;
+struct TFileStamp;
 
 // Where nobody has chosen options: whether the name stands for the file's own format, and for its variant where names
 // tell that.
@@ -22,5 +24,6 @@ class TZidarUdIO;
 // as usual.
 [[nodiscard]] bool LoadAsStored(TZidarUdIO& io, const QString& path, int typeToSave);
 
-// Beside the window. False without an error: it was stopped, and nothing is written.
-[[nodiscard]] bool CopyBeside(QWidget* window, const QString& file, const QString& target, QString& error);
+// Beside the window. Answers what it has written; nothing without an error: it was stopped.
+[[nodiscard]] std::optional<TFileStamp> CopyBeside(
+    QWidget* window, const QString& file, const QString& target, QString& error);

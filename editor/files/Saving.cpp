@@ -132,36 +132,40 @@ void ShowFailure(const TMDIChild& document, const QString& path, const QString& 
         reason.contains(path) ? reason : path + '\n' + reason);
 }
 
+using TWritten = std::optional<TFileStamp>; // none: nothing was
+
 // Beside the window, which shows how far it is and can stop it.
 template <class THub, class TSave>
-bool SaveBeside(const TMDIChild& document, THub& hub, const QString& path, TSave write)
+TWritten SaveBeside(const TMDIChild& document, THub& hub, const QString& path, TSave write)
 {
-    bool isSaved = false, isStopped = false;
+    TWritten written;
+    bool isStopped = false;
     const auto save = [&](TWorker& worker) {
         const QScopedValueRollback<TIEProgressEvent> progress(hub.OnProgress, [&](int percent) {
             worker.Report(percent);
             if (worker.Stopped())
                 hub.Abort();
         });
-        isSaved = write();
+        if (write())
+            written = hub.Written;
         isStopped = worker.Stopped();
     };
     const bool hasEnded = WaitWithProgress(document.window(), QObject::tr("Save As"), save, FinishAtEnd);
-    if (!isSaved && hasEnded)
+    if (!written && hasEnded)
         ShowFailure(document, path, hub.Error());
-    else if (!isSaved && isStopped)
+    else if (!written && isStopped)
         ShowInformation(document.window(), QObject::tr("Save As"),
             QObject::tr("Saving was stopped. The picture is not in the file."), path);
-    return isSaved;
+    return written;
 }
 
-template <class THub> bool SaveBeside(const TMDIChild& document, THub& hub, const QString& path)
+template <class THub> TWritten SaveBeside(const TMDIChild& document, THub& hub, const QString& path)
 {
     return SaveBeside(document, hub, path, [&] { return hub.SaveToFile(path); });
 }
 
 // The editor shows 8 bits of each colour, and no inks. A picture that wasn't edited goes from file to file with all.
-bool SaveUnedited(TMDIChild& document, const QString& source, const QString& path)
+TWritten SaveUnedited(TMDIChild& document, const QString& source, const QString& path)
 {
     TZidarUdIO stored;
     bool holdsMore = false;
@@ -200,17 +204,17 @@ bool ReadRecords(const TMDIChild& document, TZidarUdMIO& hub)
     return areAllRead;
 }
 
-bool SaveCopy(TMDIChild& document, const QString& path)
+TWritten SaveCopy(TMDIChild& document, const QString& path)
 {
     QString error;
-    const bool isSaved = CopyBeside(document.window(), document.FileAsShown(), path, error);
+    const TWritten written = CopyBeside(document.window(), document.FileAsShown(), path, error);
     if (!error.isEmpty())
         ShowFailure(document, path, error);
-    return isSaved;
+    return written;
 }
 
 // With a hub that doesn't know the window.
-bool SavePagesBeside(const TMDIChild& document, TZidarUdMIO& hub, const QString& path)
+TWritten SavePagesBeside(const TMDIChild& document, TZidarUdMIO& hub, const QString& path)
 {
     hub.ParamsList(); // makes the records of new pages
     TZidarUdMIO writer(*hub.IEMBitmap());
@@ -219,7 +223,9 @@ bool SavePagesBeside(const TMDIChild& document, TZidarUdMIO& hub, const QString&
     if (IEFileTypeToSave(path) != ioAVI)
         return SaveBeside(document, writer, path);
     const QByteArray codec = IEAskForAVICodec();
-    return !codec.isEmpty() && SaveBeside(document, writer, path, [&] { return writer.SaveToFileAVI(path, codec); });
+    if (codec.isEmpty())
+        return {};
+    return SaveBeside(document, writer, path, [&] { return writer.SaveToFileAVI(path, codec); });
 }
 
 bool IsTurnedAgainstItsTag(const TMDIChild& document)
@@ -258,10 +264,10 @@ bool TDocumentSaver::SaveAs(TMDIChild& document)
     if (isTaken)
         fDialog.FileName = QFile::decodeName(FreeName(QFile::encodeName(document.FileName())));
     bool withLayers = true;
-    if (!(document.Pages() ? SavePages(document) : SaveImage(document, withLayers)))
-        return false;
-    document.SavedAs(fDialog.FileName, withLayers, fDialog.KeepsFile);
-    return true;
+    const TWritten written = document.Pages() ? SavePages(document) : SaveImage(document, withLayers);
+    if (written)
+        document.SavedAs(fDialog.FileName, *written, withLayers, fDialog.KeepsFile);
+    return written.has_value();
 }
 
 void TDocumentSaver::PrepareDialog(const TMDIChild& document)
@@ -304,23 +310,24 @@ template <class THub> bool TDocumentSaver::ChooseFile(TMDIChild& document, THub&
     return answer == Replace;
 }
 
-bool TDocumentSaver::SavePages(TMDIChild& document)
+TWritten TDocumentSaver::SavePages(TMDIChild& document)
 {
     TZidarUdMIO& hub = document.PageStrip()->MIO();
     document.Pages()->StopPlaying();
     if (document.PageStrip()->ImageCount() == 0)
         Fail(QObject::tr("There is no page to save. Add a page first."));
     document.Pages()->TakeEdits(); // whoever saves means what is seen
-    if (!ReadRecords(document, hub) || !ChooseFile(document, hub, true)
-        || !(fDialog.KeepsFile ? SaveCopy(document, fDialog.FileName)
-                               : SavePagesBeside(document, hub, fDialog.FileName)))
-        return false;
-    document.Pages()->FollowFile(IEFileTypeToSave(fDialog.FileName));
-    return true;
+    if (!ReadRecords(document, hub) || !ChooseFile(document, hub, true))
+        return {};
+    const TWritten written =
+        fDialog.KeepsFile ? SaveCopy(document, fDialog.FileName) : SavePagesBeside(document, hub, fDialog.FileName);
+    if (written)
+        document.Pages()->FollowFile(IEFileTypeToSave(fDialog.FileName));
+    return written;
 }
 
 // Layers go into the file where it can give them back. The document keeps them in any case.
-bool TDocumentSaver::SaveImage(TMDIChild& document, bool& withLayers)
+TWritten TDocumentSaver::SaveImage(TMDIChild& document, bool& withLayers)
 {
     TIEBitmap flat;
     TZidarUdIO flatHub(flat);
@@ -335,7 +342,7 @@ bool TDocumentSaver::SaveImage(TMDIChild& document, bool& withLayers)
     TZidarUdIO& hub = hasLayers || turnsBack ? flatHub : document.IO();
     const int quality = hub.Params().JPEG_Quality;
     if (!ChooseFile(document, hub, !turnsBack))
-        return false;
+        return {};
     const bool mayHoldMore = &hub == &document.IO() && !QFileInfo::exists(fDialog.FileName)
         && !document.View().BackgroundBitmap().Change.IsTurned;
     const QString source = mayHoldMore ? document.FileAsShown() : QString();

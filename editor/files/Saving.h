@@ -3,7 +3,10 @@
 
 #include "controls/dialogs/files/ImageFileDialogs.h"
 
+#include <optional>
+
 class TMDIChild;
+struct TFileStamp;
 
 void SetSaveDefaults(); // for all pictures that are read afterwards
 
@@ -18,8 +21,8 @@ public:
 private:
     void PrepareDialog(const TMDIChild& document);
     template <class THub> bool ChooseFile(TMDIChild& document, THub& hub, bool mayCopy);
-    bool SavePages(TMDIChild& document);
-    bool SaveImage(TMDIChild& document, bool& withLayers);
+    std::optional<TFileStamp> SavePages(TMDIChild& document); // what was written
+    std::optional<TFileStamp> SaveImage(TMDIChild& document, bool& withLayers);
     void UpdateExif(TZidarUdIO& io) const;
 
     TSaveZidarUdDialog fDialog;

@@ -17,6 +17,12 @@ TPictureFile::TPictureFile(const QString& path)
     fStamp = IEStampOfOpened(file);
 }
 
+TPictureFile::TPictureFile(const QString& path, const TFileStamp& written)
+    : TPictureFile(path)
+{
+    fStamp = written;
+}
+
 TPictureFile TPictureFile::With(const QString& path, const std::function<TFileStamp()>& read)
 {
     TPictureFile file(path);

@@ -122,6 +122,7 @@ public:
     // ---- Saving. ioUnknown: by extension, else the type that was loaded, else JPEG. The old file stays until the new
     // one is complete.
     [[nodiscard]] virtual bool SaveToFile(const QString& fileName, int fileType = ioUnknown);
+    TFileStamp Written; // by the last SaveToFile, whatever others have done to the file since
     [[nodiscard]] virtual bool SaveToStream(QIODevice& stream, int fileType = ioUnknown);
     bool SaveToFile(const QString& fileName, std::same_as<bool> auto) = delete; // would pass for a file type
 

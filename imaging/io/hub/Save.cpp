@@ -48,6 +48,7 @@ bool TZidarUdIO::SaveToFile(const QString& fileName, int fileType)
         return Refuse(file.Error());
     if (!Commit(file, Save(file.Device(), fileType, false)))
         return false;
+    Written = file.Written();
     Params().Filename = fileName;
     ResetModified(IsViewsOwnFormat(fileType) || IECodecSlotsOf(fileType).WriteLayers);
     return true;

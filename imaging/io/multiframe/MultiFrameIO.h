@@ -113,6 +113,7 @@ public:
     // stays until the new one is complete.
     [[nodiscard]] bool SaveToFile(const QString& fileName, int fileType = ioUnknown, bool selectedOnly = false);
     [[nodiscard]] bool SaveToFile(const QString& fileName, bool selectedOnly);
+    TFileStamp Written; // by the last SaveToFile, whatever others have done to the file since
     // At the rate of the first frame. The codec is four characters; without, IEChooseAVICodec is asked.
     [[nodiscard]] bool SaveToFileAVI(const QString& fileName, const QByteArray& codec = {}, bool selectedOnly = false,
         const QString& wavFilename = {});

@@ -142,6 +142,7 @@ bool TZidarUdMIO::SaveToFile(const QString& fileName, int fileType, bool selecte
     }
     if (!file.Commit())
         return Refuse(file.Error());
+    Written = file.Written();
     IEMBitmap()->Filename = fileName;
     return true;
 }

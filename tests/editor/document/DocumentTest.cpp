@@ -33,6 +33,19 @@
 #include <QToolButton>
 #include <QWindow>
 
+#include <sys/syscall.h>
+#include <unistd.h>
+
+static std::function<void()> OnSync; // of a folder where a save has just replaced a file
+
+// In place of the system's.
+extern "C" int fsync(int file)
+{
+    if (const auto call = std::exchange(OnSync, {}))
+        call();
+    return int(syscall(SYS_fsync, file));
+}
+
 namespace {
 
 struct Opening : TMainFormTest
@@ -377,6 +390,33 @@ TEST_F(Saving, PlacesFollowThePictureOnceThoughOthersWriteToItsFile)
     const TImageRecord saved(path);
     EXPECT_EQ(saved.Params().EXIF_XPRating, 4);
     EXPECT_EQ(saved.Params().EXIF_SubjectArea, (std::array { 90, 30, 40, 20 }));
+}
+
+TEST_F(Saving, WhatOthersWriteBeforeTheDiskHasFinishedStays)
+{
+    const QString path = Write("a.jpg", NoisyPicture(320, 160), [](TIOParams& params) {
+        params.EXIF_HasEXIFData = true;
+        params.EXIF_XPRating = 2;
+        params.EXIF_SubjectArea = { 100, 50, 40, 20 };
+    });
+    Frame.OpenImageFile(path);
+    const std::function<void()> edits[] = { [this] { Run("Negative1"); },
+        [this] { Frame.Edit({}, [](TZidarUdProc& proc) { proc.Crop(QRect(110, 20, 200, 100)); }); } };
+    for (int stars = 3; const auto& edit : edits) {
+        edit();
+        OnSync = [&] {
+            TZidarUdIO other;
+            EXPECT_TRUE(other.ParamsFromFile(path));
+            other.Params().EXIF_XPRating = stars;
+            EXPECT_TRUE(other.InjectJpegEXIF(path));
+        };
+        SaveAs("a.jpg");
+        EXPECT_EQ(TImageRecord(path).Params().EXIF_XPRating, stars);
+        Run("Horizontalflip1");
+        SaveAs("a.jpg");
+        EXPECT_EQ(TImageRecord(path).Params().EXIF_XPRating, stars++);
+    }
+    EXPECT_EQ(TImageRecord(path).Params().EXIF_SubjectArea, (std::array { 90, 30, 40, 20 }));
 }
 
 TEST_F(Saving, LayersStayUntilAFileHasThem)
