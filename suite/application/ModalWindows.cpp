@@ -12,15 +12,14 @@
 namespace {
 
 // Properties of a modal window
-constexpr char IsFollowed[] = "isFollowed"; // it has had the keys
+constexpr char IsFollowed[] = "isFollowed"; // since it has had the keys
 constexpr char WasMaximized[] = "wasMaximized"; // until it was minimised
 
 bool IsLeft = false; // the modal one: minimised, or the one that it blocks got its keys
-bool IsBlockedMinimized = false; // perhaps still: some desktops bring only the modal one back
 
 void MinimizeBlocked(const QWindow& modal)
 {
-    IsLeft = IsBlockedMinimized = true;
+    IsLeft = true;
     for (QWindow* blocked = modal.transientParent(); blocked; blocked = blocked->transientParent())
         if (blocked->isVisible())
             blocked->setWindowStates(blocked->windowStates() | Qt::WindowMinimized);
@@ -57,15 +56,36 @@ void PutOnTop(QWidget& modal)
     QTimer::singleShot(100, unseen, &QObject::deleteLater);
 }
 
+void FollowWindow(QWindow& window)
+{
+    QObject::connect(&window, &QWindow::windowStateChanged, &window, [&window](Qt::WindowState state) {
+        const QWidget* const modal = QApplication::activeModalWidget();
+        if (state != Qt::WindowMinimized || !modal || modal->windowHandle() != &window)
+            return;
+        window.setProperty(WasMaximized, modal->isMaximized()); // Qt's own title bar forgets it
+        MinimizeBlocked(window);
+    });
+    // Else KDE gives the keys to the program that somebody came from.
+    QObject::connect(&window, &QWindow::visibleChanged, &window, [&window](bool isVisible) {
+        if (!isVisible && QGuiApplication::focusWindow() == &window && window.transientParent())
+            window.transientParent()->requestActivate();
+    });
+}
+
 void FollowFocus(QWindow* focused)
 {
+    if (!focused || focused->type() == Qt::Popup)
+        return;
+    if (!focused->property(IsFollowed).isValid()) {
+        focused->setProperty(IsFollowed, true);
+        FollowWindow(*focused);
+    }
     QWidget* const widget = QApplication::activeModalWidget();
     QWindow* const modal = widget ? widget->windowHandle() : nullptr;
-    if (!modal || !focused)
+    if (!modal || !modal->property(IsFollowed).isValid())
         return;
-    const bool isFollowed = modal->property(IsFollowed).isValid();
     if (focused->isAncestorOf(modal))
-        return isFollowed ? BlockedHasFocus(*widget) : void();
+        return BlockedHasFocus(*widget);
     if (focused != modal)
         return;
     if (std::exchange(IsLeft, false))
@@ -74,22 +94,6 @@ void FollowFocus(QWindow* focused)
         modal->setProperty(WasMaximized, false);
         modal->setWindowStates(Qt::WindowMaximized);
     }
-    if (isFollowed)
-        return;
-    modal->setProperty(IsFollowed, true);
-    QObject::connect(modal, &QWindow::windowStateChanged, modal, [modal](Qt::WindowState state) {
-        if (state != Qt::WindowMinimized) // by the button in Qt's own title bar, which forgets that it was maximised
-            return;
-        const QWidget* const widget = QApplication::activeModalWidget();
-        modal->setProperty(WasMaximized, widget && widget->isMaximized());
-        MinimizeBlocked(*modal);
-    });
-    QObject::connect(modal, &QWindow::visibleChanged, modal, [modal](bool isVisible) {
-        if (!isVisible && modal->transientParent()
-            && (std::exchange(IsBlockedMinimized, false)
-                || QGuiApplication::applicationState() == Qt::ApplicationActive))
-            modal->transientParent()->requestActivate();
-    });
 }
 
 // ---- X tells what has been minimised and what comes back, though also that of what is on another workspace

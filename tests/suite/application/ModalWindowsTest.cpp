@@ -4,10 +4,19 @@
 #include <QColorDialog>
 #include <QWindow>
 
+namespace {
+
+void KeepInSight()
+{
+    [[maybe_unused]] static const bool isKept = (KeepModalWindowsInSight(*qApp), true); // once, as a program does
+}
+
+} // namespace
+
 // As the button in the title bar does it on Wayland
 TEST(ModalWindows, AreMinimizedAndComeBackWithAllThatTheyBlock)
 {
-    [[maybe_unused]] static const bool isKept = (KeepModalWindowsInSight(*qApp), true); // once, as a program does
+    KeepInSight();
     QList<QWindow*> focused;
     QWidget window;
     QDialog options(&window); // not modal
@@ -37,4 +46,19 @@ TEST(ModalWindows, AreMinimizedAndComeBackWithAllThatTheyBlock)
     }
     window.windowHandle()->requestActivate();
     EXPECT_TRUE(WaitFor([&] { return focused.last() == color.windowHandle(); }));
+}
+
+// Some desktops would give them to the program that somebody came from
+TEST(ModalWindows, WhoClosesOneGoesOnInTheWindowBehind)
+{
+    KeepInSight();
+    QWidget window, other;
+    QDialog options(&window); // not modal
+    for (QWidget* each : { &window, &other, static_cast<QWidget*>(&options) }) {
+        each->show();
+        each->activateWindow();
+        ASSERT_TRUE(WaitFor([&] { return each->isActiveWindow(); }));
+    }
+    options.close();
+    EXPECT_TRUE(WaitFor([&] { return window.isActiveWindow(); }));
 }
