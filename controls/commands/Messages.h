@@ -21,7 +21,7 @@ void AskInBar(QWidget* window, const QString& title, const QString& question, co
     const QString& verb, const std::function<void()>& agree);
 
 // One line for a moment, in the status bar or at the window's lower edge: the answer of a command whose work nothing
-// else shows.
+// else shows. An empty one takes the last away.
 void ShowNote(QWidget& window, const QString& sentence);
 
 // Before what can't be undone. `verb` is the caption of the button that agrees; Cancel is the default.

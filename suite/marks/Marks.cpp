@@ -189,6 +189,8 @@ void MarkFiles(
         else if (stays && marking->Others == all)
             ShowNote(*stays,
                 (isOne ? name + ": " : QString()) + QObject::tr("Nothing was changed: this works on JPEG files only."));
+        else if (stays && succeeded == 0)
+            ShowNote(*stays, {}); // it told what isn't so
         ShowFailures(stays, Title(), QObject::tr("Sorry, failed to inject EXIF tag"), marking->Failures);
         AskToReplace(stays, *marking, done);
     };

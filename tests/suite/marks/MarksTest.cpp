@@ -9,6 +9,8 @@
 #include "tests/suite/Fixture.h"
 #include "tests/support/Follow.h"
 
+#include <QStatusBar>
+
 #include <thread>
 
 namespace {
@@ -160,9 +162,14 @@ TEST_F(Marks, WhatWasChosenIsShownAtOnceUntilTheFileIsWrittenToAgain)
     Folder.WritePicture("a.jpg");
     EXPECT_EQ(shown(-1000), "1old") << "another file has the name";
 
+    const QStatusBar notes(&Window);
+    Window.show();
     Selected = { Folder.Write("damaged.jpg") };
-    Run({ "N4Good1" });
+    Commands.Run("N4Good1");
+    EXPECT_EQ(notes.currentMessage(), "Rated 4: damaged.jpg");
+    Run({});
     EXPECT_EQ(ChosenMarks().Of(IEFileAt(Selected[0]), 0, {}).Rating, Unrated);
+    EXPECT_EQ(notes.currentMessage(), "");
 }
 
 TEST_F(Marks, XmpFollowsAlsoWhereExifHasTheRatingAlready)
