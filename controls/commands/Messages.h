@@ -43,7 +43,7 @@ public:
     TMessageBox(Icon icon, const QString& title, StandardButtons buttons, QWidget* window);
 
     const QAbstractButton* WaitForButton(); // a dialog, which a command opens before it begins
-    // What work asks, in its own line of the bar or a new one; a dialog where no window has room for the bar. The box
+    // What work asks, in its own line of the bar or a new one; a dialog where no window is open for the bar. The box
     // deletes itself when it's answered. Again: its texts have changed.
     void OpenInBar(const TAnswered& answered = {}, TWorkLine* line = nullptr);
 

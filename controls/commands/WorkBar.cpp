@@ -24,13 +24,12 @@ QWidget* WindowAbove(const QWidget& window)
 }
 
 // The one in use. A dialog only waits for its answer: the bar stays in the window below.
-QWidget* WindowForBar(QWidget* before)
+QWidget* WindowForBar(QWidget* before, int leastWidth)
 {
-    constexpr int LeastWidth = 500;
     const QWidget* const dialog = TInnerLoop::IsOpen() ? QApplication::activeModalWidget() : nullptr;
-    const auto hasRoom = [dialog](const QWidget& window) {
+    const auto hasRoom = [dialog, leastWidth](const QWidget& window) {
         const bool isOrdinary = window.windowType() == Qt::Window || window.windowType() == Qt::Dialog;
-        return isOrdinary && window.isVisible() && &window != dialog && window.width() >= LeastWidth;
+        return isOrdinary && window.isVisible() && &window != dialog && window.width() >= leastWidth;
     };
     for (QWidget* window = QApplication::activeWindow(); window; window = WindowAbove(*window))
         if (hasRoom(*window))
@@ -40,6 +39,24 @@ QWidget* WindowForBar(QWidget* before)
     const QWidgetList all = QApplication::topLevelWidgets();
     const auto found = std::ranges::find_if(all, [&](const QWidget* window) { return hasRoom(*window); });
     return found == all.end() ? nullptr : *found;
+}
+
+QWidget* WindowForBar(QWidget* before)
+{
+    constexpr int Comfortable = 500;
+    QWidget* const window = WindowForBar(before, Comfortable);
+    return window ? window : WindowForBar(before, 0);
+}
+
+// Its widgets stand below each other where there is no room for them side by side.
+void Fold(QWidget& row, int room)
+{
+    auto* const layout = qobject_cast<QBoxLayout*>(row.layout());
+    if (!layout)
+        return;
+    layout->setDirection(QBoxLayout::LeftToRight);
+    if (layout->minimumSize().width() > room)
+        layout->setDirection(QBoxLayout::TopToBottom);
 }
 
 class TWorkBar : public QFrame
@@ -189,7 +206,10 @@ private:
     void Place()
     {
         QWidget& window = *parentWidget();
-        const int height = sizeHint().height();
+        const int rest = sizeHint().width() - fLines->sizeHint().width();
+        for (TWorkLine* line : Lines())
+            line->Fit(window.width() - rest);
+        const int height = heightForWidth(window.width());
         window.setContentsMargins(fMargins + QMargins(0, 0, 0, window.isFullScreen() ? 0 : height));
         setGeometry(0, window.height() - height, window.width(), height);
         fCover->resize(size());
@@ -264,6 +284,13 @@ bool TWorkLine::HasSomethingToShow(bool isFullScreen) const
     return fQuestion || (fIsProgressShown && !isFullScreen);
 }
 
+void TWorkLine::Fit(int width)
+{
+    for (QWidget* row : { fProgress, fControls, fQuestion })
+        if (row)
+            Fold(*row, width);
+}
+
 void TWorkLine::TakeKeys()
 {
     if (fFirst && fFirst->isEnabled())
@@ -288,7 +315,7 @@ void TWorkLine::Ask(QMessageBox& box)
     }
     fIsSeen = false;
     const QStringList details = box.informativeText().split('\n', Qt::SkipEmptyParts);
-    fSentence->SetText(box.windowTitle() + ": " + box.text());
+    fSentence->setText(OneLine(box.windowTitle() + ": " + box.text()));
     fDetails->SetText(details.join("   "));
     fDetails->setVisible(!details.isEmpty());
     TWorkBar::Get().Change();
@@ -300,14 +327,19 @@ void TWorkLine::Ask(QMessageBox& box)
 // Copies the box's buttons: that answers as if it had been open itself.
 void TWorkLine::MakeQuestion()
 {
+    constexpr int LeastText = 200;
     fQuestion = new QWidget;
     auto* const texts = new QVBoxLayout;
     texts->setSpacing(0);
-    texts->addWidget(fSentence = new TStatusPanel);
+    texts->addWidget(fSentence = new QLabel);
+    fSentence->setTextFormat(Qt::PlainText);
+    fSentence->setWordWrap(true);
+    fSentence->setMinimumWidth(LeastText);
     texts->addWidget(fDetails = new TStatusPanel);
     fControls = new QWidget;
     auto* const buttons = new QHBoxLayout(fControls);
     buttons->setContentsMargins({});
+    buttons->addStretch();
     if (QCheckBox* const original = fBox->checkBox()) {
         auto* const check = new QCheckBox(original->text().remove('&'));
         connect(check, &QCheckBox::toggled, original, &QCheckBox::setChecked);
@@ -360,6 +392,7 @@ void TWorkLine::EndQuestion()
         setFocus(); // the next question may follow
     fBox = nullptr;
     fFirst = nullptr;
+    fControls = nullptr;
     fQuestion->hide();
     std::exchange(fQuestion, nullptr)->deleteLater();
     if (fProgress)

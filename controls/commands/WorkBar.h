@@ -7,6 +7,7 @@
 #include <QWidget>
 
 class QAbstractButton;
+class QLabel;
 class QMessageBox;
 class TStatusPanel;
 
@@ -25,6 +26,7 @@ public:
 
     // For the bar
     bool HasSomethingToShow(bool isFullScreen) const; // there progress would only cover the picture
+    void Fit(int width);
     void TakeKeys();
     void LetAnswer(); // if the person can have seen what it asks
     QMessageBox* UnseenNews() const; // of work that has ended
@@ -41,7 +43,8 @@ private:
     bool fIsSeen = false; // what it shows now
     QPointer<QMessageBox> fBox;
     QWidget *fQuestion = nullptr, *fControls = nullptr;
-    TStatusPanel *fSentence = nullptr, *fDetails = nullptr;
+    QLabel* fSentence = nullptr;
+    TStatusPanel* fDetails = nullptr;
     QAbstractButton* fFirst = nullptr; // of the question's buttons, for whoever comes by keyboard
 };
 

@@ -30,7 +30,7 @@ public:
     TProgressRow(const QString& title, TBackgroundWork& work)
         : fStop(new QPushButton(tr("Sto&p")))
     {
-        constexpr int LeastText = 300, BarWidth = 200;
+        constexpr int LeastText = 200, BarWidth = 200;
         auto* const text = new TStatusPanel;
         text->setMinimumWidth(LeastText);
         text->SetText(title);
@@ -111,10 +111,12 @@ public:
         : QDialog(window ? window->window() : nullptr)
         , Row(new TProgressRow(title, Work))
     {
+        constexpr int LeastWidth = 600;
         setObjectName("ProgressWindow");
         setWindowTitle(title);
         setWindowModality(Qt::ApplicationModal);
         setAttribute(Qt::WA_ShowWithoutActivating);
+        setMinimumWidth(LeastWidth);
         (new QVBoxLayout(this))->addWidget(Row);
         Work.Patience = TBackgroundWork::Forever;
         connect(&fShowSoon, &QTimer::timeout, this, &TProgressDialog::ShowUnlessAsking);

@@ -5,6 +5,7 @@
 #include "tests/controls/files/Fixture.h"
 
 #include <QCheckBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QShortcut>
@@ -180,6 +181,23 @@ TEST_F(WorkBar, ItStandsInTheWindowInUseAndBelowADialog)
     Other.hide();
     EXPECT_TRUE(WaitFor([this] { return Lines(Window).size() == 1; }));
     EXPECT_EQ(Window.focusWidget(), &FieldOf(Window));
+}
+
+TEST_F(WorkBar, ANarrowWindowShowsAllOfIt)
+{
+    Window.resize(280, 500);
+    const QString question = "Some of these photos are there already, and others have changed them. Replace them?";
+    Ask(question);
+    ASSERT_TRUE(CanClick(Window, "No"));
+    const auto isWhole = [this](const QWidget& part) {
+        return Window.rect().contains({ part.mapTo(&Window, QPoint()), part.size() });
+    };
+    EXPECT_TRUE(isWhole(*ButtonIn<QCheckBox>(Window, "Always")));
+    EXPECT_TRUE(isWhole(*ButtonIn<QPushButton>(Window, "Yes")));
+    EXPECT_TRUE(isWhole(*ButtonIn<QPushButton>(Window, "No")));
+    for (const QLabel* label : Window.findChildren<QLabel*>())
+        if (label->isVisible() && label->text().endsWith(question))
+            EXPECT_TRUE(isWhole(*label) && label->height() >= label->heightForWidth(label->width()));
 }
 
 TEST_F(WorkBar, AQuestionEndsWithTheWindowThatAskedWhereverItStands)

@@ -50,9 +50,9 @@ TEST_F(TransferWindow, TheQuestionLeavesTheListUsableAndEachAnswerCounts)
     EXPECT_EQ(Folder.Read("to/a") + Folder.Read("to/b") + Folder.Read("to/b (2)"), "newoldnew");
 }
 
-TEST_F(TransferWindow, WhereNoWindowHasRoomForTheBarTheQuestionIsADialog)
+TEST_F(TransferWindow, WhereNoWindowIsThereForTheBarTheQuestionIsADialog)
 {
-    Window->resize(300, 300);
+    Window->hide();
     QTimer person;
     person.callOnTimeout([] {
         if (const auto* dialog = qobject_cast<QMessageBox*>(QApplication::activeModalWidget()))
