@@ -504,8 +504,7 @@ void TShow::ReportPreparedFailure()
     ++fBroken;
     Stop();
     if (!QFileInfo::exists(failed.Wish.Path)) {
-        fToldGone = ListEntryPaths(fList.Entries());
-        fToldGone.removeIf([](const QString& path) { return !VolumeAnswers(path) || QFileInfo::exists(path); });
+        fToldGone = MissingFiles(ListEntryPaths(fList.Entries()));
         if (!fToldGone.isEmpty())
             return Warn(failed, fToldGone);
     }

@@ -130,7 +130,8 @@ void TImageList::SelectWhere(const std::function<bool(const QString& path)>& wan
 
 void TImageList::SelectMissing()
 {
-    SelectWhere([](const QString& path) { return VolumeAnswers(path) && !QFileInfo(path).isFile(); });
+    const QStringList missing = MissingFiles(Paths());
+    SelectWhere([gone = QSet(missing.begin(), missing.end())](const QString& path) { return gone.contains(path); });
 }
 
 void TImageList::AcceptFiles(QDragEnterEvent& event)

@@ -3,7 +3,7 @@
 #include "platform/BackgroundWork.h"
 
 #include <QDir>
-#include <QFile>
+#include <QFileInfo>
 #include <QSocketNotifier>
 #include <QStandardPaths>
 #include <QUrl>
@@ -157,13 +157,17 @@ TVolume VolumeOf(const std::vector<TVolume>& volumes, const QString& path)
     return innermost;
 }
 
-TVolume VolumeOf(const QString& writtenPath)
+static TVolume VolumeBehind(const std::vector<TVolume>& volumes, const QString& writtenPath)
 {
-    const std::vector<TVolume> volumes = ParseMounts(ReadMounts());
     const QString path = FollowLinks(volumes, writtenPath);
     const TVolume volume = VolumeOf(volumes, path);
     const QString place = volume.IsOfDesktop ? path.mid(volume.Path.size() + 1).section('/', 0, 0) : QString();
     return place.isEmpty() ? volume : PlaceOfDesktop(volume.Path, place);
+}
+
+TVolume VolumeOf(const QString& path)
+{
+    return VolumeBehind(ParseMounts(ReadMounts()), path);
 }
 
 std::vector<TVolume> MountedVolumes()
@@ -179,9 +183,8 @@ std::vector<TVolume> MountedVolumes()
     return volumes;
 }
 
-bool VolumeAnswers(const QString& path)
+static bool Answers(const TVolume& volume)
 {
-    const TVolume volume = VolumeOf(path);
     if (!volume.IsNetwork)
         return true;
     static auto* const questions = new std::map<QString, TBackgroundWork>; // one may be open until the program ends
@@ -193,6 +196,24 @@ bool VolumeAnswers(const QString& path)
         statvfs(place.constData(), &facts); // which no cache answers; a refusal is an answer too
     });
     return question.Finish(Patience);
+}
+
+bool VolumeAnswers(const QString& path)
+{
+    return Answers(VolumeOf(path));
+}
+
+QStringList MissingFiles(QStringList paths)
+{
+    const std::vector<TVolume> volumes = ParseMounts(ReadMounts());
+    QHash<QString, bool> answers; // by volume
+    paths.removeIf([&](const QString& path) {
+        const TVolume volume = VolumeBehind(volumes, path);
+        if (!answers.contains(volume.Path))
+            answers.insert(volume.Path, Answers(volume));
+        return !answers.value(volume.Path) || QFileInfo(path).isFile();
+    });
+    return paths;
 }
 
 QString NoAnswerText(const QString& path)

@@ -27,6 +27,9 @@ std::vector<TVolume> MountedVolumes();
 // Before touching a path there. A network volume gets two seconds to answer; while that question is still open, further
 // ones are answered with false at once.
 bool VolumeAnswers(const QString& path);
+// Those that are gone, without what is on a volume that doesn't answer. Each volume is asked once, since that takes a
+// moment.
+QStringList MissingFiles(QStringList paths);
 QString NoAnswerText(const QString& path);
 // For a file dialog, which hangs where it begins on a volume that doesn't answer: else the folder of pictures.
 QString FolderToBegin(const QString& wanted);
