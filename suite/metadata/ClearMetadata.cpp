@@ -17,8 +17,8 @@
 #include "imaging/io/metadata/TrueRecord.h"
 #include "imaging/io/metadata/Twins.h"
 #include "imaging/io/metadata/XmpBlock.h"
+#include "platform/Failure.h"
 #include "platform/SafeFile.h"
-#include "platform/SeekableFile.h"
 #include "suite/metadata/PlaceInFilm.h"
 
 #include <QBuffer>
@@ -155,29 +155,16 @@ QByteArray SegmentWithoutPlace(uint8_t marker, const QByteArray& data)
     return cleared.leftJustified(data.size(), '\0', true);
 }
 
-// A file in memory, which is replaced once, when all changes have succeeded.
+// A file in memory
 class TJpegFile
 {
 public:
-    explicit TJpegFile(const QString& path)
-        : fPath(path)
-    {
-        QFile file(path);
-        if (!file.open(QIODevice::ReadOnly))
-            Fail(file.errorString());
-        if (!IEMakeSeekable(file))
-            Fail(QObject::tr("The file can't be read to its end."));
-        fOld = fBytes = file.readAll();
-        if (file.error() != QFile::NoError)
-            Fail(file.errorString());
-        CheckBytes();
-    }
     TJpegFile(const QString& path, const QByteArray& bytes)
         : fPath(path)
-        , fOld(bytes)
         , fBytes(bytes)
     {
-        CheckBytes();
+        if (TJpegLayout(fBytes).IsDamaged())
+            Fail(QObject::tr("It is no JPEG file, or a damaged one."));
     }
 
     const QByteArray& Bytes() const { return fBytes; }
@@ -253,19 +240,7 @@ public:
         });
     }
 
-    void Commit() const
-    {
-        if (QString error; fBytes != fOld && !IEReplaceFile(fPath, fBytes, &error))
-            throw std::runtime_error(error.toStdString());
-    }
-
 private:
-    void CheckBytes() const
-    {
-        if (TJpegLayout(fBytes).IsDamaged())
-            Fail(QObject::tr("It is no JPEG file, or a damaged one."));
-    }
-
     template <typename TWork> void ForPicturesBehind(const TWork& work) const
     {
         for (qsizetype at = TJpegLayout(fBytes).ImageEnd(); (at = fBytes.indexOf("\xFF\xD8\xFF", at)) >= 0;) {
@@ -296,8 +271,25 @@ private:
     }
 
     QString fPath;
-    QByteArray fOld, fBytes;
+    QByteArray fBytes;
 };
+
+// It is replaced once, when all changes have succeeded.
+void EditFile(const QString& path, const std::function<void(TJpegFile&)>& edit)
+{
+    TSafeFile file(path);
+    QFile old;
+    if (!file.Open() || !file.ReadOld(old))
+        Fail(file.Error());
+    const QByteArray before = old.readAll();
+    if (old.error() != QFile::NoError)
+        Fail(path + ": " + old.errorString());
+    TJpegFile jpeg(path, before);
+    edit(jpeg);
+    const QByteArray& now = jpeg.Bytes();
+    if (now != before && (file.Device().write(now) != now.size() || !file.Commit()))
+        Fail(file.Error());
+}
 
 void ClearIn(TJpegFile& file, TMetadataPart part)
 {
@@ -377,9 +369,7 @@ QByteArray WithoutMetadata(const QByteArray& jpeg, bool keepsComments)
 
 void ClearMetadataInFile(const QString& path, TMetadataPart part)
 {
-    TJpegFile file(path);
-    ClearIn(file, part);
-    file.Commit();
+    EditFile(path, [part](TJpegFile& file) { ClearIn(file, part); });
 }
 
 QByteArray WithoutMetadata(const QByteArray& jpeg, TMetadataPart part, const QString& path)
@@ -391,10 +381,9 @@ QByteArray WithoutMetadata(const QByteArray& jpeg, TMetadataPart part, const QSt
 
 void ReplaceThumbnailInFile(const QString& path, const TIEBitmap& upright)
 {
-    TJpegFile file(path);
-    file.Edit(&TZidarUdIO::InjectJpegEXIF, [&upright](TIOParams& params) {
+    const auto put = [&upright](TIOParams& params) {
         params.EXIF_Bitmap = std::make_unique<TIEBitmap>(upright);
         params.EXIF_HasEXIFData = true;
-    });
-    file.Commit();
+    };
+    EditFile(path, [&put](TJpegFile& file) { file.Edit(&TZidarUdIO::InjectJpegEXIF, put); });
 }
