@@ -145,7 +145,7 @@ void FollowStates(QWindow* focused)
         if (IsMinimized(*blocked))
             QTimer::singleShot(Settles, blocked, [blocked] { ComeBack(*blocked); }); // it may still have the keys
         else
-            blocked->requestActivate(); // else the program that somebody came from gets the keys
+            ComeBack(*blocked); // else the program that somebody came from gets the keys, or covers it
     });
 }
 
