@@ -6,6 +6,7 @@
 #include "controls/commands/StatusPanel.h"
 #include "controls/commands/Translate.h"
 #include "controls/commands/WorkBar.h"
+#include "platform/desktop/ActiveWindow.h"
 
 #include <QApplication>
 #include <QDialog>
@@ -139,7 +140,8 @@ private:
     {
         const QWidget* const dialog = QApplication::activeModalWidget();
         const bool canComeBack = parentWidget() && parentWidget()->isVisible();
-        if ((canComeBack && !QApplication::activeWindow()) || (dialog && dialog != fDialogBefore))
+        const bool isLeft = !QApplication::activeWindow() || WhereKeysAre() != TKeys::Here;
+        if ((canComeBack && isLeft) || (dialog && dialog != fDialogBefore))
             return;
         fShowSoon.stop();
         show();

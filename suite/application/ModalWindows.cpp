@@ -1,5 +1,6 @@
 #include "suite/application/ModalWindows.h"
 
+#include "platform/desktop/ActiveWindow.h"
 #include "suite/application/SuiteApplication.h"
 
 #include <QPointer>
@@ -137,15 +138,17 @@ void FollowStates(QWindow* focused)
     for (QWindow* each = focused; each; each = each->transientParent())
         QObject::connect(
             each, &QWindow::windowStateChanged, focused, [focused, each] { KeepTogether(*focused, *each); });
-    QObject::connect(focused, &QWindow::visibleChanged, focused, [focused](bool isVisible) {
-        const bool isInUse = QGuiApplication::applicationState() == Qt::ApplicationActive;
+    const bool isProgress = widget->testAttribute(Qt::WA_ShowWithoutActivating);
+    QObject::connect(focused, &QWindow::visibleChanged, focused, [focused, isProgress](bool isVisible) {
+        const bool isInUse =
+            QGuiApplication::applicationState() == Qt::ApplicationActive && WhereKeysAre() != TKeys::Elsewhere;
         QWindow* const blocked = focused->transientParent();
         if (isVisible || !isInUse || !blocked)
             return;
-        if (IsMinimized(*blocked))
-            QTimer::singleShot(Settles, blocked, [blocked] { ComeBack(*blocked); }); // it may still have the keys
-        else
+        if (!IsMinimized(*blocked))
             ComeBack(*blocked); // else the program that somebody came from gets the keys, or covers it
+        else if (!isProgress)
+            QTimer::singleShot(Settles, blocked, [blocked] { ComeBack(*blocked); }); // it may still have the keys
     });
 }
 

@@ -1,0 +1,8 @@
+// Who has the keys, as the desktop tells on X. Qt tells a tenth of a second later that somebody has left.
+#pragma once
+
+#include <cstdint>
+
+enum class TKeys : uint8_t { Here, OnTheirWay, Elsewhere }; // the second also on an empty workspace
+[[nodiscard]] TKeys WhereKeysAre(); // "here" where nobody tells
+[[nodiscard]] bool NewestWindowHasKeys(); // of all programs. True also where nobody tells
