@@ -13,6 +13,7 @@
 #include "controls/commands/StatusPanel.h"
 #include "platform/IniStore.h"
 #include "platform/SettingsFolders.h"
+#include "platform/desktop/ActiveWindow.h"
 #include "suite/about/AboutBox.h"
 #include "suite/application/OwnedWindow.h"
 #include "suite/application/SuiteApplication.h"
@@ -253,7 +254,7 @@ void TCarrowbyForm::FollowOptions()
     connect(qApp, &QGuiApplication::applicationStateChanged, &fShow, [this](Qt::ApplicationState state) {
         if (state == Qt::ApplicationActive)
             return;
-        if (fMultimedia->PlayerComes())
+        if (NewestWindowHasKeys() && fMultimedia->PlayerComes())
             TSuiteApplication::BringToFront(*this);
         else if (fOptions.StopCarrowbyIfInActive)
             fShow.Stop();

@@ -13,7 +13,7 @@ class TMultimediaPage : public QWidget
 public:
     TMultimediaPage(TCarrowbyOptions& options, const TShow& show);
 
-    // Whether the window of the player that was started last takes the show's place now. True once.
+    // Whether a new window is that of the player which was started last. True once.
     bool PlayerComes() { return !std::exchange(fPlayerComes, {}).hasExpired(); }
 
 private:
