@@ -38,14 +38,22 @@ template <typename T> T* Listen(T* object)
     return object;
 }
 
-void AskForToken(wl_surface* focused)
+void AskFor(xdg_activation_token_v1* token, wl_surface* focused)
 {
-    if (!focused)
-        return;
-    xdg_activation_token_v1* const token = Listen(xdg_activation_v1_get_activation_token(Activation));
     xdg_activation_token_v1_set_serial(token, HasKeysSince, Seat);
     xdg_activation_token_v1_set_surface(token, focused);
     xdg_activation_token_v1_commit(token);
+}
+
+void AskForToken(wl_surface* focused)
+{
+    if (focused)
+        AskFor(Listen(xdg_activation_v1_get_activation_token(Activation)), focused);
+}
+
+wl_display* Desktop()
+{
+    return static_cast<wl_display*>(qApp->platformNativeInterface()->nativeResourceForIntegration("wl_display"));
 }
 
 void Bind(wl_registry* registry, uint32_t number, std::string_view interface)
@@ -160,8 +168,30 @@ void ActivateOnX(const QWindow& window)
 
 void FollowWaylandKeys()
 {
-    void* const display = qApp->platformNativeInterface()->nativeResourceForIntegration("wl_display");
-    Listen(wl_display_get_registry(static_cast<wl_display*>(display)));
+    Listen(wl_display_get_registry(Desktop()));
+}
+
+// Waits for the answer, on a queue of its own so that nothing else happens meanwhile.
+QByteArray LeaveForNextProgram()
+{
+    static constexpr xdg_activation_token_v1_listener Listener {
+        .done = [](void* to, xdg_activation_token_v1*, const char* given) { *static_cast<QByteArray*>(to) = given; }
+    };
+    QByteArray answer;
+    wl_surface* const focused = SurfaceOf(QGuiApplication::focusWindow());
+    if (!Activation || !Keyboard || !focused)
+        return answer;
+    wl_event_queue* const queue = wl_display_create_queue(Desktop());
+    auto* const activation = static_cast<xdg_activation_v1*>(wl_proxy_create_wrapper(Activation));
+    wl_proxy_set_queue(reinterpret_cast<wl_proxy*>(activation), queue);
+    xdg_activation_token_v1* const token = xdg_activation_v1_get_activation_token(activation);
+    xdg_activation_token_v1_add_listener(token, &Listener, &answer);
+    AskFor(token, focused);
+    wl_display_roundtrip_queue(Desktop(), queue);
+    xdg_activation_token_v1_destroy(token);
+    wl_proxy_wrapper_destroy(activation);
+    wl_event_queue_destroy(queue);
+    return answer;
 }
 
 void FollowKeysOfX()

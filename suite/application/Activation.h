@@ -2,7 +2,13 @@
 // GNOME asks since when the program has them, and Qt names the last click.
 #pragma once
 
+#include <QByteArray>
+
 class QWidget;
+
+// The variable through which Wayland's programs hand on the leave to come to the front. Qt takes it from there.
+inline constexpr char ActivationToken[] = "XDG_ACTIVATION_TOKEN";
+QByteArray LeaveForNextProgram(); // that is started now; empty elsewhere
 
 void FollowWaylandKeys(); // from the start
 void FollowKeysOfX();

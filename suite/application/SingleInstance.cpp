@@ -3,6 +3,7 @@
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Occasion.h"
 #include "platform/SettingsFolders.h"
+#include "suite/application/Activation.h"
 
 #include <QCryptographicHash>
 #include <QDataStream>
@@ -21,7 +22,6 @@ namespace {
 constexpr int PatienceWithFirst = 20000; // milliseconds; it may be busy with a large picture
 constexpr int RetryAfter = 20, SignOfLife = 1000;
 constexpr qint64 MaxMessage = 1 << 20;
-constexpr char ActivationToken[] = "XDG_ACTIVATION_TOKEN"; // with which Wayland lets a window come to the front
 constexpr char Taken = '\x06', Wait = '\x05';
 
 // True when the first instance has taken the arguments.
@@ -46,7 +46,7 @@ bool HandOver(const QString& socket, const QStringList& arguments, QDeadlineTime
 void TakeToken(const QByteArray& token)
 {
     if (!token.isEmpty())
-        qputenv(ActivationToken, token); // Qt takes it from there
+        qputenv(ActivationToken, token);
 }
 
 } // namespace

@@ -194,8 +194,9 @@ void TSuiteApplication::ReportSoon(const QString& reason)
 
 void TSuiteApplication::BringToFront(QWidget& window)
 {
-    const bool isAllowed = !platformName().startsWith("wayland") || qEnvironmentVariableIsSet("XDG_ACTIVATION_TOKEN")
-        || applicationState() == Qt::ApplicationActive;
+    const bool onlyMarksIt = qEnvironmentVariableIsSet("SWAYSOCK"); // Sway does so with all windows that come up
+    const bool isAllowed = !platformName().startsWith("wayland") || applicationState() == Qt::ApplicationActive
+        || (qEnvironmentVariableIsSet(ActivationToken) && !onlyMarksIt);
     if (!isAllowed && !activeModalWidget())
         window.hide(); // a new window comes up by itself, an old one only if the program in use has given leave
     if (window.isMinimized())

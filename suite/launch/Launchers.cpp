@@ -8,6 +8,7 @@
 #include "platform/SettingsFolders.h"
 #include "platform/desktop/FileManager.h"
 #include "platform/desktop/Processes.h"
+#include "suite/application/Activation.h"
 #include "suite/finder/TargetPaths.h"
 #include "suite/launch/CustomShows.h"
 #include "suite/launch/PathList.h"
@@ -69,7 +70,7 @@ bool IsProgramInstalled(const QString& name)
 void StartProgram(const QString& name, const QStringList& arguments)
 {
     if (IsProgramInstalled(name))
-        StartDetached(ProgramPath(name), arguments);
+        StartDetached(ProgramPath(name), arguments, LeaveForNextProgram());
 }
 
 void StartEditor(QWidget* window, const QStringList& paths)
@@ -133,9 +134,17 @@ void StartKestrane(QWidget& window)
         StartProgram("Kestrane");
 }
 
-void StartDetached(const QString& path, const QStringList& arguments)
+void StartDetached(const QString& path, const QStringList& arguments, const QByteArray& leave)
 {
-    if (QProcess::startDetached(path, arguments))
+    QProcess program;
+    program.setProgram(path);
+    program.setArguments(arguments);
+    if (!leave.isEmpty()) {
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert(ActivationToken, leave);
+        program.setProcessEnvironment(environment);
+    }
+    if (program.startDetached())
         return;
     const QString reason = QFileInfo::exists(path) ? QObject::tr("%1 is not a program that can be started.")
                                                    : QObject::tr("The program %1 is missing.");

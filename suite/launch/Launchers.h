@@ -19,5 +19,5 @@ void ShowInFileExplorer(QWidget& window, const QString& folder); // tells the us
 void StartSearch(const QString& folder);
 void StartKestrane(QWidget& window); // asks first, and closes the window
 
-void StartDetached(const QString& path, const QStringList& arguments); // any program
+void StartDetached(const QString& path, const QStringList& arguments, const QByteArray& leave = {}); // any program
 void OpenDocument(QWidget& window, const QString& pathOrAddress); // tells the user when the desktop can't
