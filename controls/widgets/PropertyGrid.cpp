@@ -3,6 +3,7 @@
 #include "controls/commands/Messages.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QHeaderView>
 #include <QHelpEvent>
 #include <QLineEdit>
@@ -213,9 +214,14 @@ void TPropertyGrid::keyPressEvent(QKeyEvent* event)
 {
     fEditSoon.stop();
     const bool isTyped = !event->text().isEmpty() && event->text()[0].isPrint();
-    if (currentColumn() == 0 && (isTyped || event->key() == Qt::Key_F2)) // on its name: it is the value that is meant
+    const bool isPasted = event->matches(QKeySequence::Paste) && !QGuiApplication::clipboard()->text().isEmpty();
+    // On its name: it is the value that is meant.
+    if (currentColumn() == 0 && (isTyped || isPasted || event->key() == Qt::Key_F2))
         setCurrentCell(currentRow(), 1);
-    QTableWidget::keyPressEvent(event);
+    if (!isPasted || !currentItem() || !(currentItem()->flags() & Qt::ItemIsEditable))
+        return QTableWidget::keyPressEvent(event);
+    edit(currentIndex()); // with all selected, to be replaced as by typing
+    static_cast<QLineEdit*>(indexWidget(currentIndex()))->paste();
 }
 
 QModelIndex TPropertyGrid::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)

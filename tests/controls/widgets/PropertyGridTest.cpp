@@ -3,6 +3,7 @@
 #include "tests/controls/files/Fixture.h"
 
 #include <QAccessible>
+#include <QClipboard>
 #include <QLineEdit>
 #include <QtTest>
 
@@ -44,6 +45,14 @@ TEST(PropertyGrid, WhatIsTypedAfterAClickLandsInTheChosenCell)
     type("second");
     grid.EndEditing();
     EXPECT_EQ(grid.Value(1), "second") << "on its name, too";
+
+    QGuiApplication::clipboard()->setText("pasted");
+    for (const int column : { 0, 1 }) {
+        click(column, column);
+        QTest::keyClick(&grid, Qt::Key_V, Qt::ControlModifier);
+        grid.EndEditing();
+        EXPECT_EQ(grid.Value(column), "pasted");
+    }
 
     click(1);
     QTest::qWait(pause);
