@@ -82,18 +82,25 @@ bool IsAgreed(const QMessageBox& box)
     return box.buttonRole(box.clickedButton()) == QMessageBox::DestructiveRole;
 }
 
+struct TStanding
+{
+    QPointer<TMessageBox> Box;
+    QStringList Lines;
+    std::vector<std::function<void()>> Agree;
+};
+
+// In the bar, by title and sentence.
+QHash<QString, TStanding>& Standing()
+{
+    static QHash<QString, TStanding> all;
+    return all;
+}
+
 // What comes later joins what stands there, and shares its answer.
 void TellInBar(const TNews& news)
 {
-    struct TStanding
-    {
-        QPointer<TMessageBox> Box;
-        QStringList Lines;
-        std::vector<std::function<void()>> Agree;
-    };
-    static QHash<QString, TStanding> all;
     const QString key = news.Title + '\n' + news.Sentence;
-    TStanding& standing = all[key];
+    TStanding& standing = Standing()[key];
     if (!standing.Box)
         standing = { MakeBox(news, nullptr), {}, {} };
     for (const QString& line : news.Lines)
@@ -103,7 +110,7 @@ void TellInBar(const TNews& news)
     TMessageBox& box = *standing.Box;
     SetMessageTexts(box, news.Sentence, standing.Lines);
     box.OpenInBar([key, &box](const QAbstractButton*) {
-        const TStanding answered = all.take(key);
+        const TStanding answered = Standing().take(key);
         if (IsAgreed(box))
             for (const auto& agree : answered.Agree)
                 agree();
@@ -166,8 +173,7 @@ void SetMessageTexts(QMessageBox& box, const QString& sentence, const QStringLis
             + (more > 0 ? QStringList(QObject::tr("... and %1 more").arg(more)) : QStringList());
     };
     QStringList shown = first(LinesShown);
-    if (lines.size() > LinesShown)
-        box.setDetailedText(first(DetailsShown).join('\n'));
+    box.setDetailedText(lines.size() > LinesShown ? first(DetailsShown).join('\n') : QString());
     const auto wraps = [&box](const QString& line) { return box.fontMetrics().horizontalAdvance(line) > LeastWidth; };
     if (lines.size() > 1 && std::ranges::any_of(shown, wraps)) // else nobody sees where one ends
         for (QString& line : std::span(shown).first(size_t(std::min(lines.size(), LinesShown))))
@@ -210,6 +216,23 @@ void ShowFailures(QWidget* window, const QString& title, const QString& sentence
 {
     if (!failures.isEmpty())
         Tell(window, { QMessageBox::Warning, title, sentence, failures });
+}
+
+void TakeBackFailures(const QString& title, const QString& sentence, const QStringList& paths)
+{
+    const auto standing = Standing().find(title + '\n' + sentence);
+    if (standing == Standing().end() || !standing->Box)
+        return;
+    const auto isOver = [&paths](const QString& line) {
+        return std::ranges::any_of(paths, [&line](const QString& path) { return line.contains(path); });
+    };
+    if (standing->Lines.removeIf(isOver) == 0)
+        return;
+    TMessageBox& box = *standing->Box;
+    if (standing->Lines.isEmpty())
+        return box.reject();
+    SetMessageTexts(box, sentence, standing->Lines);
+    box.OpenInBar();
 }
 
 void AskInBar(QWidget* window, const QString& title, const QString& question, const QStringList& lines,

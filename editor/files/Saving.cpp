@@ -126,17 +126,22 @@ TReplaceAnswer AskToReplace(TMDIChild& document, const QString& path, const QStr
     return box.clickedButton() == replace ? Replace : box.clickedButton() == another ? AnotherName : Cancel;
 }
 
-void ShowFailure(const TMDIChild& document, const QString& path, const QString& reason)
+QString Failure()
 {
-    ShowWarning(document.window(), QObject::tr("Save As"), QObject::tr("The image could not be saved."),
-        reason.contains(path) ? reason : path + '\n' + reason);
+    return QObject::tr("The image could not be saved.");
+}
+
+void ShowFailure(TMDIChild& document, const QString& path, const QString& reason)
+{
+    document.FailedPaths += path;
+    ShowWarning(
+        document.window(), QObject::tr("Save As"), Failure(), reason.contains(path) ? reason : path + '\n' + reason);
 }
 
 using TWritten = std::optional<TFileStamp>; // none: nothing was
 
 // Beside the window, which shows how far it is and can stop it.
-template <class THub, class TSave>
-TWritten SaveBeside(const TMDIChild& document, THub& hub, const QString& path, TSave write)
+template <class THub, class TSave> TWritten SaveBeside(TMDIChild& document, THub& hub, const QString& path, TSave write)
 {
     TWritten written;
     bool isStopped = false;
@@ -159,7 +164,7 @@ TWritten SaveBeside(const TMDIChild& document, THub& hub, const QString& path, T
     return written;
 }
 
-template <class THub> TWritten SaveBeside(const TMDIChild& document, THub& hub, const QString& path)
+template <class THub> TWritten SaveBeside(TMDIChild& document, THub& hub, const QString& path)
 {
     return SaveBeside(document, hub, path, [&] { return hub.SaveToFile(path); });
 }
@@ -214,7 +219,7 @@ TWritten SaveCopy(TMDIChild& document, const QString& path)
 }
 
 // With a hub that doesn't know the window.
-TWritten SavePagesBeside(const TMDIChild& document, TZidarUdMIO& hub, const QString& path)
+TWritten SavePagesBeside(TMDIChild& document, TZidarUdMIO& hub, const QString& path)
 {
     hub.ParamsList(); // makes the records of new pages
     TZidarUdMIO writer(*hub.IEMBitmap());
@@ -265,9 +270,11 @@ bool TDocumentSaver::SaveAs(TMDIChild& document)
         fDialog.FileName = QFile::decodeName(FreeName(QFile::encodeName(document.FileName())));
     bool withLayers = true;
     const TWritten written = document.Pages() ? SavePages(document) : SaveImage(document, withLayers);
-    if (written)
-        document.SavedAs(fDialog.FileName, *written, withLayers, fDialog.KeepsFile);
-    return written.has_value();
+    if (!written)
+        return false;
+    document.SavedAs(fDialog.FileName, *written, withLayers, fDialog.KeepsFile);
+    TakeBackFailures(QObject::tr("Save As"), Failure(), std::exchange(document.FailedPaths, {}));
+    return true;
 }
 
 void TDocumentSaver::PrepareDialog(const TMDIChild& document)

@@ -132,7 +132,10 @@ void TImageInfoForm::Write(const QString& path, const QString& failure,
         const QString reason = problem->value_or(QString());
         if (!reason.isEmpty())
             ShowWarning(this, windowTitle(), failure, reason.contains(path) ? reason : path + '\n' + reason);
-        then(*problem == QString());
+        const bool isWritten = *problem == QString();
+        if (isWritten)
+            TakeBackFailures(windowTitle(), failure, { path });
+        then(isWritten);
         if (path == Path() && path == fChosen)
             LoadandShowImageInfo(path, fSize);
         Q_EMIT FileWritten(path);

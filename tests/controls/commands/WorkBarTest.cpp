@@ -239,6 +239,20 @@ TEST_F(WorkBar, LaterFailuresJoinWhatStandsThere)
     ButtonIn<QPushButton>(Window, "OK")->click();
 }
 
+TEST_F(WorkBar, AFailureGoesWhenTheSameWorkHasSucceeded)
+{
+    for (const char* path : { "/a", "/b" })
+        ShowWarning(&Window, "Saving", "It failed.", path);
+    ShowWarning(&Window, "Copying", "It failed.", "/a");
+    ASSERT_TRUE(WaitFor([this] { return Lines(Window).size() == 2; }));
+    TakeBackFailures("Saving", "It failed.", { "/a", "/c" });
+    EXPECT_EQ(Lines(Window), QStringList({ "It failed./b", "It failed./a" }));
+    TakeBackFailures("Saving", "It failed.", { "/b" });
+    EXPECT_TRUE(WaitFor([this] { return Lines(Window) == QStringList("It failed./a"); }));
+    TakeBackFailures("Copying", "It failed.", { "/a" });
+    EXPECT_TRUE(WaitFor([this] { return Window.contentsMargins().isNull(); }));
+}
+
 TEST_F(WorkBar, ALongListHasOneButtonForItsDetails)
 {
     ShowFailures(&Window, "Copying", "It failed.", QString("/a /b /c /d /e /f /g /h /i /j /k /l").split(' '));
