@@ -374,6 +374,12 @@ void TCarrowbyForm::mousePressEvent(QMouseEvent* event)
 // The mouse's own buttons for back and forward work over the player too.
 bool TCarrowbyForm::eventFilter(QObject* watched, QEvent* event)
 {
+    // Who sits before a picture at which the show has stopped tries one of these; remote controls have F5.
+    static const QList<int> goOn = { Qt::Key_Space, Qt::Key_Return, Qt::Key_Enter, Qt::Key_F5 };
+    if (event->type() == QEvent::KeyPress && goOn.contains(static_cast<QKeyEvent*>(event)->key())) {
+        fCommands.Run("StartShowAction");
+        return true;
+    }
     if (event->type() != QEvent::MouseButtonPress && event->type() != QEvent::MouseButtonDblClick)
         return TProgramForm::eventFilter(watched, event);
     auto* press = static_cast<QMouseEvent*>(event);

@@ -406,6 +406,8 @@ void TShow::Tick()
     }
 
     const TSlide slide = *std::exchange(fPrepared, std::nullopt);
+    if (fReading.hasExpired()) // somebody has read it, and went on
+        TakeBackFailures(tr("Show"), fFailure, std::exchange(fFailed, {}));
     fReload.Abandon();
     fPlayer.Stop();
     fRotated = false;
@@ -516,6 +518,11 @@ void TShow::Warn(const TSlide& failed, const QStringList& paths)
     QStringList failures;
     for (const QString& path : paths)
         failures += failed.Reason.contains(OneLine(path)) ? failed.Reason : OneLine(path) + '\n' + failed.Reason;
-    if (!fOptions.SuppressImageLoadingWarnings)
-        ShowFailures(fPlayer.window(), tr("Show"), failed.Failure, failures);
+    if (fOptions.SuppressImageLoadingWarnings)
+        return;
+    constexpr int Reading = 5000; // milliseconds
+    fReading.setRemainingTime(Reading);
+    fFailure = failed.Failure;
+    fFailed = paths;
+    ShowFailures(fPlayer.window(), tr("Show"), failed.Failure, failures);
 }

@@ -115,6 +115,9 @@ private:
     int fShownOriginal = -1; // its place in the list as it was given
     int fBroken = 0; // entries that couldn't be shown since the one to go on from
     QStringList fToldGone; // pictures of the list that weren't there
+    QString fFailure; // which was told last, of
+    QStringList fFailed;
+    QDeadlineTimer fReading; // of that
     int fPreparedIndex = -1; // -1: nothing is prepared or being so
     TSlideWish fPreparedWish;
     std::optional<TSlide> fPrepared;

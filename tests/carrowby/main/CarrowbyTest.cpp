@@ -241,6 +241,11 @@ TEST_F(Carrowby, PicturesOfAListThatAreGoneAreToldTogetherAndThenPassed)
         EXPECT_TRUE(Messages.Texts[0].contains(Entry(gone))) << gone;
     EXPECT_EQ(Play(">>>"), "aba");
     EXPECT_EQ(Messages.Texts.size(), 1);
+    for (const Qt::Key key : { Qt::Key_Space, Qt::Key_Return, Qt::Key_F5 }) {
+        Show().Stop();
+        QTest::keyClick(&Form->Player(), key);
+        EXPECT_TRUE(Show().Running()) << key;
+    }
 }
 
 TEST_F(Carrowby, ThePauseBringsTheNextPictureHoweverLongItIs)
