@@ -116,7 +116,7 @@ public:
             fFile.WriteError = errno;
         if (fFile.WriteError)
             return fFile.WriteError;
-        if (const int error = fTemporary.HasName() ? fTemporary.CheckArrived(fFile.handle(), Device().size()) : 0)
+        if (const int error = fTemporary.CheckArrived(fFile.handle(), Device().size()))
             return error;
         THandle turn;
         if (Exists() && !fTemporary.HasName())

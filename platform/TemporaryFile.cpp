@@ -76,6 +76,8 @@ int TTemporaryFile::Create(const TOpenFolder& folder, mode_t mode)
 // Some network drives send a file only when it is closed, renamed or read, and tell only the reader when that fails.
 int TTemporaryFile::CheckArrived(int handle, qint64 size) const
 {
+    if (!HasName())
+        return 0;
     char first;
     posix_fadvise(handle, 0, 0, POSIX_FADV_DONTNEED); // else the system reads what it has just written
     const bool isThere = pread(handle, &first, 1, 0) == (size > 0);

@@ -68,7 +68,7 @@ int TFileCopy::Appear(int from, const struct stat& source, TFactsKept kept, TPla
     // Network volumes tell only at the closing of a handle whether they have taken everything.
     if ((kept == AllFacts && fsync(fFile) != 0) || close(dup(fFile)) != 0)
         return errno;
-    if (const int error = fPart.HasName() ? fPart.CheckArrived(fFile, made.st_size) : 0; error != 0)
+    if (const int error = fPart.CheckArrived(fFile, made.st_size); error != 0)
         return error;
     if (const int error = replaced ? fPart.PrepareToReplace(fFile) : 0; error != 0)
         return error;
