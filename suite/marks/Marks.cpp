@@ -7,6 +7,7 @@
 #include "imaging/io/metadata/Twins.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "platform/SafeFile.h"
+#include "platform/SeekableFile.h"
 #include "platform/Ticket.h"
 #include "platform/TrimmedBlanks.h"
 #include "suite/marks/MarkPainting.h"
@@ -65,8 +66,8 @@ bool PutMark(TIOParams& params, const TMark& mark)
 }
 
 // Changes nothing else in the file, and answers why it failed. No label takes the place of another text, which is
-// answered in `ownText` where one should; without that the text goes.
-QString WriteMark(const TFile& file, const TMark& mark, QString* ownText)
+// answered in `ownText` where one should; without that the text goes. `now` is the version that has the mark.
+QString WriteMark(const TFile& file, const TMark& mark, QString* ownText, TFileStamp& now)
 {
     TZidarUdIO io;
     const auto failure = [&io] { return io.Error().isEmpty() ? QObject::tr("The file is damaged.") : io.Error(); };
@@ -74,6 +75,7 @@ QString WriteMark(const TFile& file, const TMark& mark, QString* ownText)
     QFile input;
     if (!output.Open() || !output.ReadOld(input))
         return output.Error();
+    now = IEStampOfOpened(input);
     if (!io.ParamsFromStream(input, ioJPEG) || !input.seek(0))
         return failure();
     if (const QString comment = IEUserComment(io.Params());
@@ -86,8 +88,10 @@ QString WriteMark(const TFile& file, const TMark& mark, QString* ownText)
         return {};
     if (!std::exchange(io.Params().EXIF_HasEXIFData, true) && io.Params().EXIF_ExifVersion.isEmpty())
         io.Params().EXIF_ExifVersion = "0230";
-    if (io.InjectJpegEXIF(input, output.Device()) && output.Commit())
+    if (io.InjectJpegEXIF(input, output.Device()) && output.Commit()) {
+        now = output.Written();
         return {};
+    }
     return output.Error().isEmpty() ? failure() : output.Error();
 }
 
@@ -132,12 +136,13 @@ private:
         TFile written { Files.Given()[i], {} };
         const QString& path = written.Path;
         QString reason, ownText;
+        TFileStamp now;
         try {
             reason = Files.Write(i, [&](const TFile& file) {
                 written = file;
                 ownText.clear();
                 worker.Report(int(i * 100 / Times.size()), path);
-                return WriteMark(file, Mark, ReplacesTexts ? nullptr : &ownText);
+                return WriteMark(file, Mark, ReplacesTexts ? nullptr : &ownText, now);
             });
         } catch (...) {
             reason = ReasonOf(std::current_exception());
@@ -146,7 +151,7 @@ private:
             OwnTexts.emplace_back(written, ownText);
         } else if (reason.isEmpty()) {
             Succeeded += path;
-            Times[i] = IEStampOfFile(path).Time / 1'000'000;
+            Times[i] = now.Time / 1'000'000;
         } else {
             Failures += reason.contains(path) ? reason : path + ": " + reason;
         }

@@ -13,6 +13,19 @@
 
 #include <thread>
 
+#include <sys/syscall.h>
+#include <unistd.h>
+
+static std::function<void()> OnSync; // of a folder where a photo has just got its mark
+
+// In place of the system's.
+extern "C" int fsync(int file)
+{
+    if (OnSync)
+        std::exchange(OnSync, {})();
+    return int(syscall(SYS_fsync, file));
+}
+
 namespace {
 
 class Marks : public TSuiteTest
@@ -158,6 +171,12 @@ TEST_F(Marks, WhatWasChosenIsShownAtOnceUntilTheFileIsWrittenToAgain)
     Run({ "Work1" });
     EXPECT_EQ(shown(0, 4), "4Work");
     EXPECT_EQ(shown(1000), "1old");
+    OnSync = [&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        EXPECT_EQ(WriteMetadata(path, { { "Artist", "another program" } }), "");
+    };
+    Run({ "N5Excellent1" });
+    EXPECT_EQ(shown(0), "1old") << "a slow disk has finished later";
     ASSERT_TRUE(QFile::rename(path, Folder.Path("b.jpg")));
     Folder.WritePicture("a.jpg");
     EXPECT_EQ(shown(-1000), "1old") << "another file has the name";
