@@ -68,7 +68,7 @@ public:
     int WriteError() const { return fDraft && fDraft->WriteError ? fDraft->WriteError : fFile.WriteError; }
 
     // 0 or the system's error.
-    int Open(const QString& path, const TFileId& id, bool isNew)
+    int Open(const QString& path, const TFileId& id, const std::optional<TFileStamp>& version, bool isNew)
     {
         if (StandsForAnotherName(path))
             return EILSEQ;
@@ -81,6 +81,8 @@ public:
             return S_ISDIR(fFacts.st_mode) ? EISDIR : EINVAL;
         if (Exists() && access(PathOfHandle(known).constData(), W_OK) != 0)
             return errno;
+        if (Exists() && version && IEStampFrom(fFacts) != *version)
+            return ESTALE;
         const int handle = fTemporary.Create(fFolder, Exists() ? 0600 : 0666);
         if (handle < 0)
             return errno;
@@ -230,6 +232,11 @@ TSafeFile::TSafeFile(const TFile& file)
     , fId(file.Id)
 { }
 
+TSafeFile::TSafeFile(const QString& path, const std::optional<TFileStamp>& version)
+    : fPath(path)
+    , fVersion(version)
+{ }
+
 TSafeFile::~TSafeFile() = default;
 
 QString TSafeFile::Sentence(int systemError, bool isName) const
@@ -258,7 +265,7 @@ bool TSafeFile::Open()
 {
     fError.clear();
     fWork = std::make_unique<TWork>();
-    const int error = fWork->Open(fPath, fId, fTarget == New);
+    const int error = fWork->Open(fPath, fId, fVersion, fTarget == New);
     return error ? Fail(error) : true;
 }
 

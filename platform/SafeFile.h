@@ -9,6 +9,7 @@
 #include <QString>
 
 #include <memory>
+#include <optional>
 
 class QFile;
 class QIODevice;
@@ -22,6 +23,7 @@ public:
     explicit TSafeFile(const QString& path, TTarget target = Known);
     explicit TSafeFile(
         const TFile& file); // Open fails where something else has its name, as a link that leads elsewhere
+    TSafeFile(const QString& path, const std::optional<TFileStamp>& version); // Open fails where it has another by now
     ~TSafeFile(); // without a successful Commit the new content is gone without trace
 
     TSafeFile(const TSafeFile&) = delete;
@@ -47,6 +49,7 @@ private:
     TFileId fId; // none: whatever has the name
     QString fError;
     TTarget fTarget = Known;
+    std::optional<TFileStamp> fVersion; // none: any
     TFileStamp fWritten;
     std::unique_ptr<TWork> fWork;
 };

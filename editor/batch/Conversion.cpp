@@ -169,15 +169,12 @@ void TConversion::SaveAs(TConversionTarget& target, const std::function<void(TSa
 {
     const QString planned = target.Path;
     for (int number = fJob.Output->BatchIncNumbering;; ++number) {
-        TSafeFile file(target.Path, target.Replaces() ? TSafeFile::Known : TSafeFile::New);
+        TSafeFile file(target.Path, target.Replaced);
         if (file.Open()) {
             write(file);
             if (fJob.Steps.empty() && file.Error().isEmpty() && IsMadeAlready(file.Device(), target))
                 return;
         }
-        if (const TFileStamp now = IEStampOfFile(target.Path);
-            target.Replaces() && now.Size >= 0 && now != target.Replaced)
-            Fail(QObject::tr("Another program has changed %1 meanwhile, so it isn't replaced.").arg(target.Path));
         if (file.Commit()) { // after a failed write it says why
             target.Written = file.Written();
             return;

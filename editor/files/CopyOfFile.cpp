@@ -62,7 +62,7 @@ std::optional<TFileStamp> CopyBeside(QWidget* window, const QString& file, const
     const auto copy = [&](TWorker& worker) {
         QFile source(file);
         TSafeFile copied(target);
-        bool goesOn = IEOpenForReading(source) && copied.Open();
+        bool goesOn = copied.Open() && IEOpenForReading(source);
         const qint64 size = source.size(); // else one that is cut off meanwhile would pass for whole
         for (qint64 at = 0; at < size && goesOn; at += Piece) {
             if (worker.Stopped())

@@ -182,6 +182,7 @@ TWritten SaveUnedited(TMDIChild& document, const QString& source, const QString&
     if (!holdsMore)
         return SaveBeside(document, document.IO(), path);
     const std::shared_ptr<const TIEICC> profile = stored.IEBitmap()->ColorProfile;
+    stored.Replaced = document.IO().Replaced;
     stored.AssignParams(document.IO());
     stored.IEBitmap()->Change = document.View().BackgroundBitmap().Change; // since that record was read
     stored.Params().FreeInputICCProfile();
@@ -358,6 +359,7 @@ TWritten TDocumentSaver::SaveImage(TMDIChild& document, bool& withLayers)
         EditorIni().WriteInteger(OptionsSection, QualityKey, hub.Params().JPEG_Quality);
     }
 
+    const TFileStamp replaced = IEStampOfFile(fDialog.FileName); // what others write from now on isn't taken over
     document.TakeNewMetadata(hub.Params());
     if (fDialog.KeepsFile) {
         withLayers = true;
@@ -370,7 +372,9 @@ TWritten TDocumentSaver::SaveImage(TMDIChild& document, bool& withLayers)
     const TIELayerList& layers = document.View().Layers();
     const bool keepsLayers = hasLayers && slots.KeepsLayers && layers.size() >= slots.FewestLayersToWrite;
     withLayers = !hasLayers || (keepsLayers && slots.KeepsLayers(layers));
-    return source.isEmpty() ? SaveBeside(document, keepsLayers ? document.IO() : hub, fDialog.FileName)
+    TZidarUdIO& writer = keepsLayers ? document.IO() : hub;
+    writer.Replaced = replaced;
+    return source.isEmpty() ? SaveBeside(document, writer, fDialog.FileName)
                             : SaveUnedited(document, source, fDialog.FileName);
 }
 

@@ -217,6 +217,12 @@ TEST_F(SafeFile, DoesntReplaceWhatAnotherProgramPutsInItsPlace)
     Put("with a star");
     EXPECT_FALSE(file.Commit());
     EXPECT_EQ(Content(Path), "with a star");
+
+    TSafeFile known(Path, IEStampOfFile(Path)), none(Path, TFileStamp());
+    EXPECT_TRUE(known.Open());
+    EXPECT_FALSE(none.Open());
+    Put("with two stars");
+    EXPECT_FALSE(known.Open());
 }
 
 TEST_F(SafeFile, DoesntReplaceWhatWasntThereBefore)

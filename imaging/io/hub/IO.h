@@ -25,6 +25,7 @@
 
 #include <QString>
 
+#include <optional>
 #include <thread>
 
 class QFile;
@@ -122,6 +123,7 @@ public:
     // ---- Saving. ioUnknown: by extension, else the type that was loaded, else JPEG. The old file stays until the new
     // one is complete.
     [[nodiscard]] virtual bool SaveToFile(const QString& fileName, int fileType = ioUnknown);
+    std::optional<TFileStamp> Replaced; // the only version of a file that SaveToFile replaces
     TFileStamp Written; // by the last SaveToFile, whatever others have done to the file since
     [[nodiscard]] virtual bool SaveToStream(QIODevice& stream, int fileType = ioUnknown);
     bool SaveToFile(const QString& fileName, std::same_as<bool> auto) = delete; // would pass for a file type

@@ -43,7 +43,7 @@ bool TZidarUdIO::SaveToFile(const QString& fileName, int fileType)
     CheckAttachedBitmap(fileType != ioPDF && !LayersToSave(fileType));
     IETakeVariantFromName(fileName, Params());
 
-    TSafeFile file(fileName);
+    TSafeFile file(fileName, Replaced);
     if (!file.Open())
         return Refuse(file.Error());
     if (!Commit(file, Save(file.Device(), fileType, false)))

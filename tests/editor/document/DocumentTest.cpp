@@ -41,8 +41,8 @@ static std::function<void()> OnSync; // of a folder where a save has just replac
 // In place of the system's.
 extern "C" int fsync(int file)
 {
-    if (const auto call = std::exchange(OnSync, {}))
-        call();
+    if (OnSync)
+        std::exchange(OnSync, {})();
     return int(syscall(SYS_fsync, file));
 }
 

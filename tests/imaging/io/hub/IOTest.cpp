@@ -187,6 +187,10 @@ TEST_F(Hub, LeavesAloneWhatOthersWriteIntoTheFileDuringTheSave)
     view.OnSave = {};
     EXPECT_TRUE(io.SaveToFile(path)) << "who saves again has been told";
     EXPECT_EQ(ContentOf(path), TestImage(1, 4));
+
+    io.Replaced = io.Written;
+    EXPECT_TRUE(io.SaveToFile(path));
+    EXPECT_FALSE(io.SaveToFile(path)) << "it is another version now";
 }
 
 TEST_F(Hub, TellsTheView)
