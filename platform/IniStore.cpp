@@ -162,9 +162,8 @@ bool TIniStore::Write(std::chrono::milliseconds patience)
 // Only the version that was read.
 bool TIniStore::Replace(const QByteArray& content)
 {
-    TSafeFile file(fPath);
-    const bool isDone = file.Open() && IEStampOfFile(fPath) == fVersion
-        && file.Device().write(content) == content.size() && file.Commit();
+    TSafeFile file(fPath, fVersion);
+    const bool isDone = file.Open() && file.Device().write(content) == content.size() && file.Commit();
     fError = file.Error();
     if (isDone)
         fVersion = file.Written();
