@@ -57,5 +57,5 @@ private:
 // Whether the disk was full for a file that this thread has tried to write since it asked last.
 [[nodiscard]] bool IEDiskWasFull();
 
-// The whole content in one call.
+// The whole content in one call, which owes nothing to the old one: what others have written there meanwhile goes.
 [[nodiscard]] bool IEReplaceFile(const QString& path, QByteArrayView content, QString* error = nullptr);
