@@ -17,6 +17,8 @@ namespace {
 
 constexpr char Original[] = "original";
 
+thread_local bool OnlyLooks = false;
+
 struct TOriginal
 {
     TFileStamp Stamp;
@@ -47,9 +49,9 @@ public:
         if (stamp.Size > Largest || !file->open(dup(handle), QIODevice::ReadOnly, QFileDevice::AutoCloseHandle))
             return;
         const std::lock_guard lock(fLock);
-        fCopies.push_back({ stamp, std::move(file) });
+        fCopies.push_front({ stamp, std::move(file) });
         if (fCopies.size() > Most)
-            fCopies.pop_front();
+            fCopies.pop_back();
     }
 
 private:
@@ -61,12 +63,12 @@ private:
     };
 
     std::mutex fLock;
-    std::deque<TCopy> fCopies;
+    std::deque<TCopy> fCopies; // the newest first
 };
 
 } // namespace
 
-bool IEMakeSeekable(QFile& file, TIECopyOfFile shared)
+bool IEMakeSeekable(QFile& file)
 {
     static auto* const recent = new TRecentCopies; // never deleted, since threads may read to the very end
     if (lseek(file.handle(), 0, SEEK_CUR) >= 0 || errno != ESPIPE)
@@ -74,7 +76,7 @@ bool IEMakeSeekable(QFile& file, TIECopyOfFile shared)
     TOriginal original; // noted now, since another file may have its name when all is read
     original.Stamp = IEStampOfFile(file.handle(), &original.Id);
     file.setProperty(Original, QVariant::fromValue(original));
-    if (shared == iecShared && recent->Give(original.Stamp, file))
+    if (OnlyLooks && recent->Give(original.Stamp, file))
         return true;
     TIETemporaryFileStream copy;
     QByteArray piece(1 << 20, Qt::Uninitialized);
@@ -85,9 +87,18 @@ bool IEMakeSeekable(QFile& file, TIECopyOfFile shared)
     const bool isWhole = size == 0 && copy.size() == original.Stamp.Size; // a broken connection looks like the end
     if (!isWhole || !copy.seek(0) || dup3(copy.handle(), file.handle(), O_CLOEXEC) < 0)
         return false;
-    if (shared == iecShared)
-        recent->Keep(original.Stamp, copy.handle());
+    recent->Keep(original.Stamp, copy.handle());
     return true;
+}
+
+TIEOnlyLooking::TIEOnlyLooking()
+{
+    OnlyLooks = true;
+}
+
+TIEOnlyLooking::~TIEOnlyLooking()
+{
+    OnlyLooks = false;
 }
 
 TFileStamp IEStampOfOpened(const QFile& file, TFileId* id)

@@ -5,11 +5,19 @@
 
 class QFile;
 
-// There the open file is exchanged for a private copy of it. False when it can't be read to its end. Whoever only looks
-// at the file may share the copy that somebody has made within half a minute, since each one is fetched through the
-// network; whoever writes it anew may not.
-enum TIECopyOfFile : uint8_t { iecOwn, iecShared };
-[[nodiscard]] bool IEMakeSeekable(QFile& file, TIECopyOfFile copy = iecOwn);
+// There the open file is exchanged for a private copy of it. False when it can't be read to its end.
+[[nodiscard]] bool IEMakeSeekable(QFile& file);
+
+// What a thread reads while it has one of these is only looked at, and nothing is written from it: then a copy serves
+// that was made within half a minute, since each one is fetched through the network.
+class TIEOnlyLooking
+{
+public:
+    TIEOnlyLooking();
+    ~TIEOnlyLooking();
+    TIEOnlyLooking(const TIEOnlyLooking&) = delete;
+    TIEOnlyLooking& operator=(const TIEOnlyLooking&) = delete;
+};
 
 // Of the file that was opened, not of its copy.
 [[nodiscard]] TFileStamp IEStampOfOpened(const QFile& file, TFileId* id = nullptr);

@@ -15,6 +15,7 @@
 #include "imaging/view/View.h"
 #include "platform/EndOfProgram.h"
 #include "platform/FileId.h"
+#include "platform/SeekableFile.h"
 
 #include <QFileInfo>
 
@@ -64,6 +65,7 @@ struct TPictureLoader::TPicture
     void DecodeAhead()
     {
         const TIEMemoryTurn turn(Dropped, TIEMemoryTurn::Shared() / 8);
+        const TIEOnlyLooking looking;
         Decode(Dropped);
     }
     void LookAt(const TPhotoLook& look, bool onlyParts, const std::atomic<bool>& stopped)

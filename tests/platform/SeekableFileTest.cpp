@@ -60,16 +60,21 @@ TEST(SeekableFile, IsFetchedOnceForAllWhoOnlyLookAtIt)
         return stored.seek(0) && stored.write(content) == content.size() && stored.flush()
             && stored.setFileTime(time, QFileDevice::FileModificationTime);
     };
-    const auto read = [&](TIECopyOfFile copy) {
+    const auto read = [&] {
         QFile file(stored.fileName());
         IsStream = file.open(QIODevice::ReadOnly);
-        return IEMakeSeekable(file, copy) ? file.readAll() : QByteArray();
+        return IEMakeSeekable(file) ? file.readAll() : QByteArray();
+    };
+    const auto look = [&] {
+        const TIEOnlyLooking looking;
+        return read();
     };
     ASSERT_TRUE(write("picture"));
-    EXPECT_EQ(read(iecShared), "picture");
+    EXPECT_EQ(look(), "picture");
     ASSERT_TRUE(write("PICTURE")); // which no stamp tells
-    EXPECT_EQ(read(iecShared), "picture");
-    EXPECT_EQ(read(iecOwn), "PICTURE");
+    EXPECT_EQ(look(), "picture");
+    EXPECT_EQ(read(), "PICTURE");
+    EXPECT_EQ(look(), "PICTURE") << "the newest copy";
     ASSERT_TRUE(write("PICTURES"));
-    EXPECT_EQ(read(iecShared), "PICTURES");
+    EXPECT_EQ(look(), "PICTURES");
 }

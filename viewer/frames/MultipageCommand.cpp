@@ -3,6 +3,7 @@
 #include "controls/commands/Messages.h"
 #include "controls/commands/SelectedFiles.h"
 #include "imaging/io/registry/FrameCount.h"
+#include "platform/SeekableFile.h"
 #include "suite/picture/PictureView.h"
 #include "viewer/frames/MultipageviewForm.h"
 #include "viewer/options/Options.h"
@@ -57,8 +58,11 @@ void TMultipageCommand::CountFrames()
 {
     fCountSoon.stop();
     const QString path = fFiles.IsImageSelected() ? fFiles.SelectedPath() : QString();
-    fCounting.Start([path](TWorker&) { return path.isEmpty() ? 0 : IEGetFileFramesCount(path); },
-        [this, path](int count) { TakeCount(path, count); });
+    const auto work = [path](TWorker&) {
+        const TIEOnlyLooking looking;
+        return path.isEmpty() ? 0 : IEGetFileFramesCount(path);
+    };
+    fCounting.Start(work, [this, path](int count) { TakeCount(path, count); });
 }
 
 void TMultipageCommand::TakeCount(const QString& path, int count)

@@ -83,7 +83,7 @@ bool TZidarUdIO::Open(QFile& file)
 {
     Params().FileStamp = {};
     Params().FileId = {};
-    if (!IEOpenForReading(file, Progress(), iecShared))
+    if (!IEOpenForReading(file, Progress()))
         return Refuse();
     Params().FileStamp = IEStampOfOpened(file, &Params().FileId);
     return true;

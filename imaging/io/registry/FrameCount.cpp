@@ -22,7 +22,7 @@ int PagesOf(QByteArrayView dictionary)
 int IEGetFileFramesCount(const QString& fileName, int fileType)
 {
     QFile file(fileName);
-    if (!IEOpenForReading(file, {}, iecShared))
+    if (!IEOpenForReading(file))
         return 0;
     if (fileType == ioUnknown)
         fileType = IEFileTypeOfFile(file, fileName, ieftContentFirst);

@@ -2,6 +2,7 @@
 
 #include "imaging/bitmap/GlobalSettings.h"
 #include "platform/ByteReader.h"
+#include "platform/SeekableFile.h"
 #include "platform/Streams.h"
 
 #include <QIODevice>
@@ -21,7 +22,7 @@ template <typename T> T ReadNumber(QIODevice& stream, bool swap)
 
 } // namespace
 
-bool IEOpenForReading(QFile& file, const TProgressRec& progress, TIECopyOfFile copy)
+bool IEOpenForReading(QFile& file, const TProgressRec& progress)
 {
     const QFileInfo facts(file);
     if (facts.exists() && !facts.isFile())
@@ -32,7 +33,7 @@ bool IEOpenForReading(QFile& file, const TProgressRec& progress, TIECopyOfFile c
                 : QStringLiteral("There is no file of this name."));
     if (!file.open(QIODevice::ReadOnly))
         return progress.Abort(file.errorString());
-    return IEMakeSeekable(file, copy) || progress.Abort(QStringLiteral("The file can't be read to its end."));
+    return IEMakeSeekable(file) || progress.Abort(QStringLiteral("The file can't be read to its end."));
 }
 
 bool IEAbortNoSuchFrame(int index, const TProgressRec& progress)

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "imaging/bitmap/Progress.h"
-#include "platform/SeekableFile.h"
 
 #include <QByteArray>
 #include <QByteArrayView>
@@ -15,7 +14,7 @@ class QFile;
 class QIODevice;
 
 // Only what is a file: reading from a pipe could wait forever. False, and the work aborted with the reason.
-[[nodiscard]] bool IEOpenForReading(QFile& file, const TProgressRec& progress = {}, TIECopyOfFile copy = iecOwn);
+[[nodiscard]] bool IEOpenForReading(QFile& file, const TProgressRec& progress = {});
 
 bool IEAbortNoSuchFrame(int index, const TProgressRec& progress); // of a sound file that has fewer
 
