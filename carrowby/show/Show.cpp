@@ -4,8 +4,8 @@
 #include "carrowby/show/Overlay.h"
 #include "carrowby/show/PlayerOptions.h"
 #include "controls/commands/Messages.h"
-#include "controls/files/disk/Volumes.h"
 #include "imaging/processing/transitions/TransitionEffects.h"
+#include "platform/Volumes.h"
 #include "suite/launch/ListFiles.h"
 
 #include <QApplication>
@@ -124,7 +124,7 @@ QStringList TShow::SelectedPaths() const
     if (!HasImage())
         return {};
     TPictureFile file = SeesLeaving() ? fLeaving : fShown.File;
-    const bool isAnother = !file.Find() && QFileInfo::exists(file.Path());
+    const bool isAnother = VolumeAnswers(file.Path()) && !file.Find() && QFileInfo::exists(file.Path());
     return isAnother ? QStringList() : QStringList(file.Path());
 }
 

@@ -7,6 +7,7 @@
 #include "platform/BackgroundWork.h"
 #include "platform/FileId.h"
 #include "platform/Stopped.h"
+#include "platform/Volumes.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -256,6 +257,10 @@ bool MayReplaceFiles(QWidget* window, const QString& title, const QStringList& p
 {
     QHash<QString, TFileStamp> agreed;
     for (;;) {
+        if (const QString first = paths.value(0); !VolumeAnswers(first)) { // also when a question has stood for long
+            ShowWarning(window, title, NoAnswerText(first));
+            return false;
+        }
         const bool isFirst = agreed.isEmpty();
         QStringList asked;
         for (const QString& path : paths)

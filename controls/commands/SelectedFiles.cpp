@@ -1,6 +1,5 @@
 #include "controls/commands/SelectedFiles.h"
 
-#include "controls/files/disk/Volumes.h"
 #include "imaging/io/registry/FileFormats.h"
 
 #include <QFileInfo>
@@ -34,8 +33,7 @@ QString TSelectedFiles::ShownFolder() const
 
 bool TSelectedFiles::IsImageSelected() const
 {
-    const QString path = SelectedPath();
-    return IsKnownImageFormat(NameOf(path)) || (VolumeAnswers(path) && IEIsUnnamedDICOM(path));
+    return IsKnownImageFormat(SelectedPath());
 }
 
 bool TSelectedFiles::IsVideoSelected() const

@@ -4,6 +4,7 @@
 #include "platform/BackgroundWork.h"
 #include "platform/DateTexts.h"
 #include "platform/OpenFolder.h"
+#include "platform/Volumes.h"
 #include "platform/desktop/FileManager.h"
 
 #include <QDialog>
@@ -157,6 +158,8 @@ private:
 
 void ShowProperties(QWidget& window, const QStringList& paths)
 {
-    if (!paths.isEmpty())
-        ShowItemProperties(paths, &window, [&window, paths] { (new TPropertiesWindow(window, paths))->show(); });
+    if (paths.isEmpty())
+        return;
+    RequireVolume(paths.first());
+    ShowItemProperties(paths, &window, [&window, paths] { (new TPropertiesWindow(window, paths))->show(); });
 }

@@ -3,12 +3,12 @@
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/files/disk/FileOrder.h"
-#include "controls/files/disk/Volumes.h"
 #include "controls/widgets/EntryList.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "platform/Failure.h"
 #include "platform/OpenFolder.h"
+#include "platform/Volumes.h"
 #include "suite/application/Extensions.h"
 #include "suite/launch/ListFiles.h"
 

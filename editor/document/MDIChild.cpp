@@ -3,7 +3,6 @@
 #include "controls/commands/FollowedFiles.h"
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
-#include "controls/files/disk/Volumes.h"
 #include "controls/imageview/FocusFrame.h"
 #include "controls/imageview/PictureLoader.h"
 #include "controls/widgets/ProgressWindow.h"
@@ -20,6 +19,7 @@
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "platform/Failure.h"
 #include "platform/Stopped.h"
+#include "platform/Volumes.h"
 #include "suite/metadata/ImageRecord.h"
 
 #include <QCloseEvent>
@@ -179,8 +179,7 @@ QString TMDIChild::LoadWarning() const
 
 void TMDIChild::LoadFromFile(const QString& path, QWidget* window)
 {
-    if (!VolumeAnswers(path))
-        Fail(NoAnswerText(path));
+    RequireVolume(path);
     if (!QFileInfo(path).isFile())
         Fail(QFileInfo(path).isDir() ? tr("This is a folder.") : WhyMissing(path));
     SetFileName(path);
@@ -275,7 +274,7 @@ bool TMDIChild::FindFile()
 void TMDIChild::TakeNewMetadata(TIOParams& params) const
 {
     TPictureFile file = fWork.Picture().File;
-    if (!VolumeAnswers(file.Path()) || file.IsUntouched() || !file.Find())
+    if (file.IsUntouched() || !file.Find())
         return;
     if (const TImageRecord record(file.Path()); record.IsRead())
         IETakeNewMetadata(params, record.Params());

@@ -1,6 +1,5 @@
 #include "editor/document/SavedWork.h"
 
-#include "controls/files/disk/Volumes.h"
 #include "imaging/io/params/IOParams.h"
 
 namespace {
@@ -30,7 +29,7 @@ bool TSavedWork::FindFile()
 QString TSavedWork::FindSource()
 {
     TPictureFile& source = Picture().Source;
-    return Now().IsInSource && VolumeAnswers(source.Path()) && source.Find() ? source.Path() : QString();
+    return Now().IsInSource && source.Find() ? source.Path() : QString();
 }
 
 void TSavedWork::Follow(const TFileMoves& moves)

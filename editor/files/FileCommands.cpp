@@ -1,10 +1,9 @@
 #include "editor/files/FileCommands.h"
 
 #include "controls/dialogs/files/ImageFileDialogs.h"
-#include "controls/files/disk/Volumes.h"
 #include "editor/document/Frame.h"
 #include "editor/files/Saving.h"
-#include "platform/Failure.h"
+#include "platform/Volumes.h"
 #include "suite/application/Extensions.h"
 
 #include <QFileInfo>
@@ -121,8 +120,7 @@ bool AskToSaveAll(TEditorFrame& frame)
 
 bool KeepsItsFile(TMDIChild& document)
 {
-    if (!VolumeAnswers(document.FileName()))
-        Fail(NoAnswerText(document.FileName()));
+    RequireVolume(document.FileName());
     return document.FindFile() || !QFileInfo::exists(document.FileName()) || document.OnSave();
 }
 

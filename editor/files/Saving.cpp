@@ -3,7 +3,6 @@
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/dialogs/formats/FormatOptions.h"
-#include "controls/files/disk/Volumes.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "editor/document/MDIChild.h"
 #include "editor/document/Pages.h"
@@ -21,6 +20,7 @@
 #include "platform/FreeName.h"
 #include "platform/IniStore.h"
 #include "platform/Stopped.h"
+#include "platform/Volumes.h"
 #include "suite/application/Extensions.h"
 
 #include <QFile>

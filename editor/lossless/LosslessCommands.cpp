@@ -13,6 +13,7 @@
 #include "imaging/codecs/gif/GifOptimizer.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "platform/Failure.h"
+#include "platform/Volumes.h"
 #include "suite/application/OwnedWindow.h"
 
 #include <QMainWindow>
@@ -125,6 +126,7 @@ private:
             return ShowInformation(this, windowTitle(), tr("Please select an area first"));
         options.Cut =
             QRect(QPoint(fOriginal->SelX1(), fOriginal->SelY1()), QPoint(fOriginal->SelX2(), fOriginal->SelY2()));
+        RequireVolume(fFile.Path());
         if (!fFile.Find())
             Fail(tr("The file is gone, or it holds another picture now."));
         if (IsAsWanted(fFile.Path(), options))

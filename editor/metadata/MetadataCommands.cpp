@@ -7,6 +7,7 @@
 #include "imaging/codecs/jpeg/JpegQuality.h"
 #include "platform/Failure.h"
 #include "platform/Stopped.h"
+#include "platform/Volumes.h"
 #include "suite/marks/MarkCommands.h"
 #include "suite/metadata/ClearMetadata.h"
 #include "suite/metadata/ImageRecord.h"
@@ -105,6 +106,7 @@ private:
                 tr("Clear %1 in this file now?").arg(row.Part == mpAll ? tr("all metadata") : tr(row.Text)),
                 path + '\n' + tr("It can't be undone."), tr("&Clear")))
             return;
+        RequireVolume(path);
         fFrame.ShowProgress(0);
         const QList<TMDIChild*> documents = DocumentsOf(path);
         ClearMetadataInFile(path, row.Part);
@@ -131,6 +133,7 @@ private:
             return;
         fFrame.ShowProgress(0);
         const TIEBitmap thumbnail = LoadAsThumbnail(source);
+        RequireVolume(path);
         ReplaceThumbnailInFile(path, thumbnail);
         for (const TMDIChild* document : DocumentsOf(path)) {
             document->IO().Params().EXIF_Bitmap = std::make_unique<TIEBitmap>(thumbnail);

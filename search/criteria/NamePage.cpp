@@ -2,7 +2,7 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Translate.h"
-#include "controls/files/disk/Volumes.h"
+#include "platform/Volumes.h"
 #include "search/options/Options.h"
 #include "suite/finder/Criteria.h"
 #include "suite/options/OptionsWindow.h"

@@ -5,6 +5,7 @@
 #include "controls/commands/StatusPanel.h"
 #include "platform/IniStore.h"
 #include "platform/SettingsFolders.h"
+#include "platform/Volumes.h"
 #include "search/commands/ResultCommands.h"
 #include "search/criteria/Pages.h"
 #include "search/criteria/TypedBox.h"
@@ -186,7 +187,7 @@ void TSearchFilesForm::TakeLocation(const QStringList& arguments)
 {
     if (arguments.size() != 1)
         return;
-    Options().Names.Location = QFileInfo(arguments[0]).isDir() ? LocationOfFolder(arguments[0]) : arguments[0];
+    Options().Names.Location = IsFolderThere(arguments[0]) ? LocationOfFolder(arguments[0]) : arguments[0];
     fPageControl->setCurrentIndex(0);
 }
 

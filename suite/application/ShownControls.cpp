@@ -1,8 +1,8 @@
 #include "suite/application/ShownControls.h"
 
 #include "controls/dialogs/files/PlainIcons.h"
-#include "controls/files/disk/Volumes.h"
 #include "platform/BriefWork.h"
+#include "platform/Volumes.h"
 
 #include <QAbstractButton>
 #include <QAction>

@@ -5,9 +5,9 @@
 #include "controls/commands/Messages.h"
 #include "controls/commands/MovedFiles.h"
 #include "controls/commands/Translate.h"
-#include "controls/files/disk/Volumes.h"
 #include "controls/files/transfer/TransferWindow.h"
 #include "platform/BriefWork.h"
+#include "platform/Volumes.h"
 
 #include <QFileDialog>
 #include <QFileInfo>

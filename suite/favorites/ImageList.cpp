@@ -2,8 +2,8 @@
 
 #include "controls/commands/KeptNames.h"
 #include "controls/commands/MovedFiles.h"
-#include "controls/files/disk/Volumes.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "platform/Volumes.h"
 #include "suite/application/Extensions.h"
 #include "suite/launch/ListFiles.h"
 #include "suite/launch/PathList.h"
@@ -144,7 +144,7 @@ void TImageList::AddDropped(QDropEvent& event)
 {
     QStringList paths;
     for (const QUrl& address : event.mimeData()->urls())
-        if (!QFileInfo(address.toLocalFile()).isDir())
+        if (!IsFolderThere(address.toLocalFile()))
             paths += address.toLocalFile();
     event.setDropAction(Qt::CopyAction);
     event.accept();

@@ -3,6 +3,7 @@
 #include "controls/commands/Messages.h"
 #include "controls/commands/SelectedFiles.h"
 #include "controls/commands/Translate.h"
+#include "platform/Volumes.h"
 #include "platform/desktop/Mail.h"
 #include "suite/launch/Launchers.h"
 
@@ -66,6 +67,7 @@ void AddMailCommand(TCommands& commands, const TSelectedFiles& files)
 
 void SendFilesByMail(QWidget& window, const QStringList& paths)
 {
+    RequireVolume(paths.value(0));
     const QString title = tr("Email Selected");
     QStringList attached, refused;
     for (const QString& path : paths) {

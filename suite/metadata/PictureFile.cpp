@@ -2,6 +2,7 @@
 
 #include "imaging/io/metadata/StoredImage.h"
 #include "platform/SeekableFile.h"
+#include "platform/Volumes.h"
 
 #include <QFile>
 
@@ -33,13 +34,13 @@ TPictureFile TPictureFile::With(const QString& path, const std::function<TFileSt
 
 bool TPictureFile::IsUntouched() const
 {
-    return !fImageData.isEmpty() && IEStampOfFile(fPath) == fStamp;
+    return !fImageData.isEmpty() && VolumeAnswers(fPath) && IEStampOfFile(fPath) == fStamp;
 }
 
 bool TPictureFile::IsIn(const QString& path) const
 {
     QFile opened(path), file(path); // what a network drive tells of others may be outdated
-    return !fImageData.isEmpty() && opened.open(QIODevice::ReadOnly)
+    return !fImageData.isEmpty() && VolumeAnswers(path) && opened.open(QIODevice::ReadOnly)
         && (IEStampOfFile(opened.handle()) == fStamp || StoredImageOf(file) == fImageData);
 }
 

@@ -21,7 +21,8 @@ public:
     const QString& Path() const { return fPath; }
 
     bool Follow(const TFileMoves& moves); // true: it has another name now
-    // False: the file is gone, or it holds another picture now. Path changes when another program has renamed it.
+    // False: the file is gone, or it holds another picture now, or the window would wait for its volume. Path changes
+    // when another program has renamed it.
     [[nodiscard]] bool Find();
     bool IsUntouched() const; // not even its metadata have changed
 

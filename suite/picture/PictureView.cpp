@@ -2,13 +2,13 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/commands/MovedFiles.h"
-#include "controls/files/disk/Volumes.h"
 #include "controls/widgets/ColorButton.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/libjpeg/JpegWarnings.h"
 #include "imaging/processing/geometry/Orientation.h"
 #include "imaging/processing/geometry/Rotate.h"
 #include "platform/Stopped.h"
+#include "platform/Volumes.h"
 #include "suite/picture/PictureTexts.h"
 #include "suite/picture/ZoomCommands.h"
 

@@ -2,12 +2,12 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
-#include "controls/files/disk/Volumes.h"
 #include "controls/files/list/FileList.h"
 #include "controls/files/thumbnails/ThumbnailSource.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "platform/SafeFile.h"
 #include "platform/TextFile.h"
+#include "platform/Volumes.h"
 
 #include <QFileDialog>
 #include <QHeaderView>

@@ -2,8 +2,8 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
-#include "controls/files/disk/Volumes.h"
 #include "controls/files/tree/FolderTree.h"
+#include "platform/Volumes.h"
 #include "viewer/browsing/BrowsingPanes.h"
 
 #include <QComboBox>

@@ -3,6 +3,7 @@
 #include "controls/commands/Commands.h"
 #include "controls/commands/Messages.h"
 #include "controls/files/browser/FolderBrowser.h"
+#include "platform/Volumes.h"
 
 #include <QDropEvent>
 #include <QMimeData>
@@ -21,7 +22,7 @@ QStringList FoldersIn(const QMimeData& data)
 {
     QStringList folders;
     for (const QUrl& address : data.urls())
-        if (QFileInfo(address.toLocalFile()).isDir())
+        if (IsFolderThere(address.toLocalFile()))
             folders += QDir::cleanPath(address.toLocalFile());
     return folders;
 }

@@ -8,6 +8,7 @@
 #include "controls/imageview/PictureLoader.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/processing/engine/Proc.h"
+#include "platform/Volumes.h"
 #include "suite/favorites/CopyMoveDelete.h"
 #include "viewer/options/Options.h"
 
@@ -85,7 +86,8 @@ QString TCompareSide::Show(const TPicture& picture)
 bool TCompareSide::IsOutdated()
 {
     (void)Find(); // else another file may have its name now
-    return !fFile.IsUntouched() && QFileInfo(Path()).isReadable(); // else it may be on its way to another place
+    return VolumeAnswers(Path()) && !fFile.IsUntouched()
+        && QFileInfo(Path()).isReadable(); // else it may be on its way to another place
 }
 
 bool TCompareSide::Find()

@@ -1,7 +1,7 @@
 #include "viewer/info/ImageInfoCommand.h"
 
 #include "controls/commands/SelectedFiles.h"
-#include "controls/files/disk/Volumes.h"
+#include "platform/Volumes.h"
 #include "suite/settings/SizeTexts.h"
 #include "viewer/info/ImageInfoForm.h"
 #include "viewer/options/Options.h"

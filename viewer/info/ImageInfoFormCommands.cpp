@@ -8,6 +8,7 @@
 #include "imaging/io/icc/IccProfile.h"
 #include "platform/Failure.h"
 #include "platform/Ticket.h"
+#include "platform/Volumes.h"
 #include "suite/launch/Help.h"
 #include "suite/launch/Launchers.h"
 #include "suite/metadata/ImageRecord.h"
@@ -147,6 +148,10 @@ bool TImageInfoForm::FindFile(TPictureFile& file)
 {
     if (file.Find())
         return true;
+    if (!VolumeAnswers(file.Path())) {
+        ShowWarning(this, windowTitle(), NoAnswerText(file.Path()));
+        return false;
+    }
     if (!Confirm(this, windowTitle(),
             tr("This file is gone, or it holds another picture now. Do you want to choose the file to write to?"),
             file.Path(), tr("&Choose File")))
@@ -180,8 +185,7 @@ void TImageInfoForm::SaveEXIFThumbnail1Click()
 {
     const TRecord record = fRecord;
     const QString path = record->Path() + "_thumb.jpg";
-    if (QFileInfo::exists(path)
-        && !Confirm(this, tr("Save EXIF Thumbnail"), tr("The file exists already. Replace it?"), path, tr("&Replace")))
+    if (!MayReplaceFiles(this, tr("Save EXIF Thumbnail"), { path }))
         return;
     TZidarUdIO io;
     io.IEBitmap()->Assign(*record->Params().EXIF_Bitmap);

@@ -2,12 +2,12 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
-#include "controls/files/disk/Volumes.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "platform/Failure.h"
 #include "platform/SafeFile.h"
 #include "platform/SideBySide.h"
 #include "platform/TextFile.h"
+#include "platform/Volumes.h"
 #include "suite/metadata/Fields.h"
 #include "suite/metadata/ImageRecord.h"
 #include "suite/settings/SizeTexts.h"

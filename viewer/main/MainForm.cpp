@@ -2,10 +2,10 @@
 #include "viewer/main/MainForm.h"
 
 #include "controls/commands/Messages.h"
-#include "controls/files/disk/Volumes.h"
 #include "controls/files/tree/FolderTree.h"
 #include "platform/IniStore.h"
 #include "platform/SettingsFolders.h"
+#include "platform/Volumes.h"
 #include "suite/application/SuiteApplication.h"
 #include "suite/picture/PictureView.h"
 #include "suite/settings/ColumnStates.h"
@@ -175,7 +175,7 @@ void TMainForm1::BrowseToStartFolder()
     TFolderBrowser& browser = fPanes->Browser();
     const QString pictures = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
     for (const QString& folder : { browser.History().NewestThatExists(), pictures, QDir::homePath(), QString("/") })
-        if (QFileInfo(folder).isDir() && browser.BrowseTo(folder))
+        if (IsFolderThere(folder) && browser.BrowseTo(folder))
             return;
 }
 

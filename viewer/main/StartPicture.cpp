@@ -1,8 +1,8 @@
 #include "viewer/main/StartPicture.h"
 
-#include "controls/files/disk/Volumes.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "platform/IniStore.h"
+#include "platform/Volumes.h"
 #include "viewer/fullview/BigPicture.h"
 #include "viewer/options/Options.h"
 

@@ -2,8 +2,8 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/dialogs/files/PlainIcons.h"
-#include "controls/files/disk/Volumes.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "platform/Volumes.h"
 
 #include <QComboBox>
 #include <QFileDialog>
@@ -27,7 +27,7 @@ QList<QUrl> Places()
     QList<QUrl> places { QUrl("file:") };
     for (const auto kind : { QStandardPaths::HomeLocation, QStandardPaths::DesktopLocation,
              QStandardPaths::PicturesLocation, QStandardPaths::DocumentsLocation, QStandardPaths::DownloadLocation })
-        if (const QString folder = QStandardPaths::writableLocation(kind); QFileInfo::exists(folder))
+        if (const QString folder = QStandardPaths::writableLocation(kind); IsFolderThere(folder))
             places += QUrl::fromLocalFile(folder);
     for (const TVolume& volume : MountedVolumes())
         if (volume.IsRemovable)
@@ -106,9 +106,9 @@ void TImageFileDialog::Prepare(QFileDialog& dialog, QWidget* sidePane) const
             places += own;
     dialog.setSidebarUrls(places);
     // Of itself a dialog begins in the folder from which the desktop has started the program.
-    dialog.setDirectory(!InitialDir.isEmpty() && VolumeAnswers(InitialDir) && QFileInfo(InitialDir).isDir()
+    dialog.setDirectory(IsFolderThere(InitialDir)
             ? InitialDir
-            : QStandardPaths::writableLocation(QStandardPaths::PicturesLocation));
+            : FolderToBegin(QStandardPaths::writableLocation(QStandardPaths::PicturesLocation)));
 
     // An entry reads as its description, however many patterns stand behind it.
     const QString filter = FilterText(dialog.acceptMode() == QFileDialog::AcceptSave);

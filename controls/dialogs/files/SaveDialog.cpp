@@ -9,6 +9,7 @@
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "platform/FileId.h"
+#include "platform/Volumes.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -86,6 +87,8 @@ public:
     // Before the question whether to overwrite, which must be about the whole name.
     void accept() override
     {
+        if (!Answers())
+            return;
         if (fName->text().isEmpty() || QFileInfo(Path()).isDir())
             return QFileDialog::accept();
         fName->setText(WholeName());
@@ -103,8 +106,12 @@ public:
     // While the question stood, another file may have got the name, or the same photo a star.
     void done(int result) override
     {
+        if (result != Accepted)
+            return QFileDialog::done(result);
+        if (!Answers())
+            return;
         const TFile now = IEFileAt(fReplaced.Path);
-        if (result != Accepted || !now.Id.Exists() || IEIsSameFile(now.Id, fReplaced.Id))
+        if (!now.Id.Exists() || IEIsSameFile(now.Id, fReplaced.Id))
             return QFileDialog::done(result);
         fReplaced = now;
         if (Confirm(this, windowTitle(), tr("This has changed meanwhile. Replace it all the same?"), now.Path,
@@ -117,6 +124,13 @@ public:
     QGroupBox* const SidePane;
 
 private:
+    bool Answers() // the volume may have fallen silent since the dialog was opened
+    {
+        const bool answers = VolumeAnswers(Path());
+        if (!answers)
+            ShowWarning(this, windowTitle(), NoAnswerText(Path()));
+        return answers;
+    }
     void OptionsChosen()
     {
         if (KeepsFile())

@@ -1,7 +1,7 @@
 #include "controls/files/browser/AddressBox.h"
 
 #include "controls/commands/Messages.h"
-#include "controls/files/disk/Volumes.h"
+#include "platform/Volumes.h"
 
 #include <QAbstractItemView>
 #include <QCompleter>

@@ -2,11 +2,11 @@
 
 #include "controls/commands/FollowedFiles.h"
 #include "controls/files/disk/FileTypes.h"
-#include "controls/files/disk/Volumes.h"
 #include "controls/files/transfer/FileOperations.h"
 #include "platform/BriefWork.h"
 #include "platform/DateTexts.h"
 #include "platform/Ticket.h"
+#include "platform/Volumes.h"
 
 #include <QLocale>
 

@@ -1,6 +1,6 @@
 #include "controls/files/browser/FolderBrowser.h"
 
-#include "controls/files/disk/Volumes.h"
+#include "platform/Volumes.h"
 
 #include <QStandardPaths>
 
@@ -105,7 +105,7 @@ void TFolderBrowser::SetRootFolder(TRootFolder root)
 QString TFolderBrowser::DesktopFolder()
 {
     QString desktop = QStandardPaths::writableLocation(QStandardPaths::DesktopLocation);
-    return QFileInfo(desktop).isDir() ? QDir::cleanPath(desktop) : QDir::homePath();
+    return IsFolderThere(desktop) ? QDir::cleanPath(desktop) : QDir::homePath();
 }
 
 bool TFolderBrowser::CanGoUp() const
@@ -122,7 +122,7 @@ bool TFolderBrowser::GoUp()
         return false;
     QString from = Folder();
     QString to = ParentOf(from);
-    while (!VolumeAnswers(to) || !QFileInfo(to).isDir()) // the folder and those around it may be gone
+    while (!IsFolderThere(to)) // the folder and those around it may be gone
         to = ParentOf(to);
     return Show(to, from);
 }

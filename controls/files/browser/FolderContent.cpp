@@ -1,8 +1,8 @@
 #include "controls/files/browser/FolderContent.h"
 
 #include "controls/commands/MovedFiles.h"
-#include "controls/files/disk/Volumes.h"
 #include "platform/BriefWork.h"
+#include "platform/Volumes.h"
 
 #include <QDeadlineTimer>
 #include <QFileInfo>

@@ -1,8 +1,8 @@
 #include "controls/files/browser/FolderHistory.h"
 
 #include "controls/commands/Messages.h"
-#include "controls/files/disk/Volumes.h"
 #include "platform/SafeFile.h"
+#include "platform/Volumes.h"
 
 #include <QMenu>
 #include <QUrl>
@@ -87,7 +87,7 @@ void TFolderHistory::SetRecentFolders(const QStringList& folders)
 QString TFolderHistory::NewestThatExists() const
 {
     for (const QString& folder : fRecent)
-        if (VolumeAnswers(folder) && QFileInfo(folder).isDir())
+        if (IsFolderThere(folder))
             return folder;
     return {};
 }

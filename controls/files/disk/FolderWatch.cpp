@@ -1,6 +1,6 @@
 #include "controls/files/disk/FolderWatch.h"
 
-#include "controls/files/disk/Volumes.h"
+#include "platform/Volumes.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "controls/files/browser/FolderBrowser.h"
-#include "controls/files/disk/Volumes.h"
+#include "platform/Volumes.h"
 
 #include <QAbstractItemModel>
 

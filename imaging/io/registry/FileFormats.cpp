@@ -3,6 +3,7 @@
 #include "imaging/io/registry/Formats.h"
 #include "imaging/io/settings/IOSettings.h"
 #include "platform/FileId.h"
+#include "platform/Volumes.h"
 
 #include <QFileInfo>
 
@@ -249,7 +250,7 @@ bool IEIsUnnamedDICOM(const QString& path)
     static std::mutex lock;
     static std::map<TVersion, bool> known;
 
-    if (!path.startsWith(u'/') || !IEMayBeUnnamedDICOM(path))
+    if (!path.startsWith(u'/') || !IEMayBeUnnamedDICOM(path) || !VolumeAnswers(path))
         return false;
     const TFileStamp now = IEStampOfFile(path);
     const TVersion version(now.Device, now.File, now.Size, now.Time);

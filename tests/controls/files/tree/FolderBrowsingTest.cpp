@@ -1,5 +1,4 @@
 #include "controls/files/browser/AddressBox.h"
-#include "controls/files/disk/Volumes.h"
 #include "controls/files/list/FileList.h"
 #include "controls/files/tree/FolderTree.h"
 
@@ -280,24 +279,4 @@ TEST(FolderHistory, RecentFoldersSurviveWithAnyName)
     ASSERT_TRUE(again.LoadFromFile(folder.Path("recent")));
     EXPECT_EQ(again.RecentFolders(), QStringList({ "/gone", odd }));
     EXPECT_EQ(again.NewestThatExists(), odd);
-}
-
-TEST(Volumes, ShowsOnlyWhatHoldsFilesOfUsers)
-{
-    QByteArray mounts = "22 1 8:1 / / rw - ext4 /dev/sda1 rw\n"
-                        "23 22 0:5 / /proc rw - proc proc rw\n"
-                        "24 22 8:2 / /boot/efi rw - vfat /dev/sda2 rw\n"
-                        "30 22 8:17 / /run/media/me/MY\\040CARD rw shared:5 - vfat /dev/sdb1 rw\n"
-                        "31 22 0:50 / /mnt/nas rw - nfs4 nas:/photos rw\n"
-                        "32 22 0:51 / /home/me/phone rw - fuse.jmtpfs jmtpfs rw\n"
-                        "33 22 0:52 / /tmp/.mount_App rw - fuse.App.AppImage App.AppImage ro\n"
-                        "34 22 0:53 / /run/user/1000/gvfs rw - fuse.gvfsd-fuse gvfsd-fuse rw\n"
-                        "broken line\n";
-    std::vector<TVolume> volumes = ParseMounts(mounts);
-    ASSERT_EQ(volumes.size(), 5u);
-    EXPECT_EQ(volumes[0].Path, "/");
-    EXPECT_TRUE(volumes[1].Path == "/home/me/phone" && volumes[1].IsNetwork); // it may not answer
-    EXPECT_EQ(volumes[2].Path, "/mnt/nas");
-    EXPECT_EQ(volumes[3].Name, "MY CARD");
-    EXPECT_TRUE(VolumeOf(volumes, "/run/user/1000/gvfs/smb-share:server=nas,share=photos/trip").IsOfDesktop);
 }

@@ -1,11 +1,15 @@
-#include "controls/files/disk/Volumes.h"
+#include "platform/Volumes.h"
 
 #include "platform/BackgroundWork.h"
+#include "platform/Failure.h"
 
+#include <QCoreApplication>
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QFileInfo>
 #include <QSocketNotifier>
 #include <QStandardPaths>
+#include <QThread>
 #include <QUrl>
 
 #include <climits>
@@ -47,12 +51,6 @@ bool HoldsFilesOfUsers(const QString& path, const QByteArray& type, const QByteA
     return IsNetwork(type) || (device.startsWith("/dev/") && type != "squashfs");
 }
 
-QByteArray ReadMounts()
-{
-    QFile mounts(MountsFile);
-    return mounts.open(QIODevice::ReadOnly) ? mounts.readAll() : QByteArray();
-}
-
 // A folder in the desktop's mount, named like "smb-share:server=nas,share=photos".
 TVolume PlaceOfDesktop(const QString& mount, const QString& folder)
 {
@@ -74,7 +72,7 @@ QStringList ReadPlaces(const QString& mount)
     return places;
 }
 
-constexpr int Patience = 2000; // milliseconds
+constexpr int Patience = 2000, AnswerCounts = 200; // milliseconds
 
 // As they were when they could be read last: while somebody waits for one place, the system lets nobody read the list.
 const QStringList& PlacesOfDesktop(const QString& mount)
@@ -92,28 +90,6 @@ const QStringList& PlacesOfDesktop(const QString& mount)
         places.Reading.Finish(Patience);
     }
     return places.Names;
-}
-
-// Where it leads through links, without a question to a network volume.
-QString FollowLinks(const std::vector<TVolume>& volumes, QString path)
-{
-    constexpr int Most = 40; // as the system allows
-    int links = 0;
-    for (qsizetype end = 0; end >= 0 && links < Most;) {
-        end = path.indexOf('/', end + 1);
-        const QString part = path.left(end);
-        if (VolumeOf(volumes, part).IsNetwork)
-            break;
-        char target[PATH_MAX];
-        const ssize_t length = readlink(QFile::encodeName(part).constData(), target, sizeof target);
-        if (length <= 0)
-            continue;
-        const QString to = QFile::decodeName(QByteArray(target, length)), rest = end < 0 ? QString() : path.mid(end);
-        path = QDir::cleanPath((to.startsWith('/') ? to : part.section('/', 0, -2) + '/' + to) + rest);
-        end = 0;
-        ++links;
-    }
-    return path;
 }
 
 } // namespace
@@ -146,6 +122,12 @@ std::vector<TVolume> ParseMounts(const QByteArray& mountinfo)
     return volumes;
 }
 
+std::vector<TVolume> ListedVolumes()
+{
+    QFile mounts(MountsFile);
+    return ParseMounts(mounts.open(QIODevice::ReadOnly) ? mounts.readAll() : QByteArray());
+}
+
 TVolume VolumeOf(const std::vector<TVolume>& volumes, const QString& path)
 {
     TVolume innermost;
@@ -155,6 +137,27 @@ TVolume VolumeOf(const std::vector<TVolume>& volumes, const QString& path)
             innermost = volume;
     }
     return innermost;
+}
+
+QString FollowLinks(const std::vector<TVolume>& volumes, QString path)
+{
+    constexpr int Most = 40; // as the system allows
+    int links = 0;
+    for (qsizetype end = 0; end >= 0 && links < Most;) {
+        end = path.indexOf('/', end + 1);
+        const QString part = path.left(end);
+        if (VolumeOf(volumes, part).IsNetwork)
+            break;
+        char target[PATH_MAX];
+        const ssize_t length = readlink(QFile::encodeName(part).constData(), target, sizeof target);
+        if (length <= 0)
+            continue;
+        const QString to = QFile::decodeName(QByteArray(target, length)), rest = end < 0 ? QString() : path.mid(end);
+        path = QDir::cleanPath((to.startsWith('/') ? to : part.section('/', 0, -2) + '/' + to) + rest);
+        end = 0;
+        ++links;
+    }
+    return path;
 }
 
 static TVolume VolumeBehind(const std::vector<TVolume>& volumes, const QString& writtenPath)
@@ -167,13 +170,13 @@ static TVolume VolumeBehind(const std::vector<TVolume>& volumes, const QString& 
 
 TVolume VolumeOf(const QString& path)
 {
-    return VolumeBehind(ParseMounts(ReadMounts()), path);
+    return VolumeBehind(ListedVolumes(), path);
 }
 
 std::vector<TVolume> MountedVolumes()
 {
     std::vector<TVolume> volumes;
-    for (const TVolume& volume : ParseMounts(ReadMounts())) {
+    for (const TVolume& volume : ListedVolumes()) {
         if (!volume.IsOfDesktop)
             volumes.push_back(volume);
         else
@@ -187,32 +190,37 @@ static bool Answers(const TVolume& volume)
 {
     if (!volume.IsNetwork)
         return true;
-    static auto* const questions = new std::map<QString, TBackgroundWork>; // one may be open until the program ends
-    TBackgroundWork& question = (*questions)[volume.Path];
-    if (!question.Finish(0))
+    struct TQuestion
+    {
+        TBackgroundWork Work;
+        QDeadlineTimer Counts; // so long its answer does, also for many files
+    };
+    static auto* const questions = new std::map<QString, TQuestion>; // one may be open until the program ends
+    TQuestion& question = (*questions)[volume.Path];
+    if (!question.Counts.hasExpired())
+        return true;
+    if (!question.Work.Finish(0))
         return false;
-    question.Start([place = QFile::encodeName(volume.Path)](TWorker&) {
+    question.Work.Start([place = QFile::encodeName(volume.Path)](TWorker&) {
         struct statvfs facts;
         statvfs(place.constData(), &facts); // which no cache answers; a refusal is an answer too
     });
-    return question.Finish(Patience);
+    const bool answers = question.Work.Finish(Patience);
+    question.Counts.setRemainingTime(answers ? AnswerCounts : 0);
+    return answers;
 }
 
 bool VolumeAnswers(const QString& path)
 {
-    return Answers(VolumeOf(path));
+    const QCoreApplication* const program = QCoreApplication::instance();
+    return !program || program->thread() != QThread::currentThread() || Answers(VolumeOf(path));
 }
 
 QStringList MissingFiles(QStringList paths)
 {
-    const std::vector<TVolume> volumes = ParseMounts(ReadMounts());
-    QHash<QString, bool> answers; // by volume
-    paths.removeIf([&](const QString& path) {
-        const TVolume volume = VolumeBehind(volumes, path);
-        if (!answers.contains(volume.Path))
-            answers.insert(volume.Path, Answers(volume));
-        return !answers.value(volume.Path) || QFileInfo(path).isFile();
-    });
+    const std::vector<TVolume> volumes = ListedVolumes();
+    paths.removeIf(
+        [&](const QString& path) { return !Answers(VolumeBehind(volumes, path)) || QFileInfo(path).isFile(); });
     return paths;
 }
 
@@ -221,9 +229,21 @@ QString NoAnswerText(const QString& path)
     return QObject::tr("The network volume \"%1\" doesn't answer.").arg(VolumeOf(path).Name);
 }
 
+void RequireVolume(const QString& path)
+{
+    if (!VolumeAnswers(path))
+        Fail(NoAnswerText(path));
+}
+
+bool IsFolderThere(const QString& path)
+{
+    return VolumeAnswers(path) && QFileInfo(path).isDir();
+}
+
 QString FolderToBegin(const QString& wanted)
 {
-    return VolumeAnswers(wanted) ? wanted : QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
+    const QString pictures = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
+    return VolumeAnswers(wanted) ? wanted : VolumeAnswers(pictures) ? pictures : QDir::homePath();
 }
 
 // The system marks the file as exceptional when something was mounted or taken away.

@@ -19,19 +19,20 @@ struct TVolume
 
 // As the system lists them. The mount of the desktop's network places stands for all of these.
 std::vector<TVolume> ParseMounts(const QByteArray& mountinfo);
+std::vector<TVolume> ListedVolumes();
 TVolume VolumeOf(const std::vector<TVolume>& volumes, const QString& path); // the innermost that holds it
-TVolume VolumeOf(const QString& path);
+TVolume VolumeOf(const QString& path); // also through links
+QString FollowLinks(const std::vector<TVolume>& volumes, QString path); // as far as no network volume must be asked
 
-// These are asked on the window thread.
-std::vector<TVolume> MountedVolumes();
-// Before touching a path there. A network volume gets two seconds to answer; while that question is still open, further
-// ones are answered with false at once.
+std::vector<TVolume> MountedVolumes(); // on the window thread
+// Before the window thread touches a path there; others may wait, and always hear yes. A network volume gets two
+// seconds to answer; while that question is still open, further ones are answered with false at once.
 bool VolumeAnswers(const QString& path);
-// Those that are gone, without what is on a volume that doesn't answer. Each volume is asked once, since that takes a
-// moment.
-QStringList MissingFiles(QStringList paths);
+QStringList MissingFiles(QStringList paths); // without those on a volume that doesn't answer
 QString NoAnswerText(const QString& path);
-// For a file dialog, which hangs where it begins on a volume that doesn't answer: else the folder of pictures.
+void RequireVolume(const QString& path); // ends a command with that text
+bool IsFolderThere(const QString& path); // false also where its volume doesn't answer
+// For a file dialog, which hangs where it begins on a volume that doesn't answer: else the folder of pictures, or home.
 QString FolderToBegin(const QString& wanted);
 
 class TVolumeWatch : public QObject
