@@ -3,6 +3,7 @@
 #include "controls/files/disk/FileTypes.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "platform/SideBySide.h"
+#include "platform/Volumes.h"
 
 #include <QElapsedTimer>
 #include <QFile>
@@ -71,6 +72,7 @@ private:
             return fsMissing;
         const QString path = place == QLatin1String("/") ? QString() : place;
         TFileEntries expanded;
+        QByteArrayList distant; // they may not answer, so nothing else waits for them
         for (const QByteArray& one : fRequest.Names)
             Add(descriptor, one.constData(), path, expanded);
         while (const dirent* item = fRequest.Names.isEmpty() ? readdir(folder) : nullptr) {
@@ -78,10 +80,19 @@ private:
                 break;
             const char* one = item->d_name;
             const bool unwanted = item->d_type == DT_REG && !fRequest.NonFolders;
-            if (!unwanted && strcmp(one, ".") != 0 && strcmp(one, "..") != 0)
-                Add(descriptor, one, path, expanded);
+            if (!unwanted && strcmp(one, ".") != 0 && strcmp(one, "..") != 0) {
+                if (LeadsToNetwork(path + '/' + QFile::decodeName(one), item->d_type))
+                    distant += one;
+                else
+                    Add(descriptor, one, path, expanded);
+            }
             DeliverInTime();
         }
+        if (!distant.isEmpty())
+            fNextBatch = 0;
+        DeliverInTime();
+        for (const QByteArray& one : distant)
+            Add(descriptor, one.constData(), path, expanded);
         LookIntoUnnamed();
         for (const TFileEntryPointer& open : expanded) {
             const auto outer = std::exchange(fParent, open);
@@ -89,6 +100,15 @@ private:
             fParent = outer;
         }
         return fsReady;
+    }
+
+    // As a link, or as the place where a network volume is mounted.
+    bool LeadsToNetwork(const QString& path, unsigned char kind) const
+    {
+        if (kind != DT_LNK && kind != DT_DIR)
+            return false;
+        const TVolume volume = VolumeOf(fVolumes, kind == DT_LNK ? FollowLinks(fVolumes, path) : path);
+        return volume.IsNetwork && (kind == DT_LNK || volume.Path == path);
     }
 
     void Add(int folder, const char* name, const QString& path, TFileEntries& expanded)
@@ -187,6 +207,7 @@ private:
 
     const TFolderRequest& fRequest;
     TWorker& fWorker;
+    const std::vector<TVolume> fVolumes = ListedVolumes();
     QCollator fCollator;
     QElapsedTimer fClock;
     qint64 fNextBatch = FirstBatchAfter;
