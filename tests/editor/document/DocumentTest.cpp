@@ -33,6 +33,7 @@
 #include <QToolButton>
 #include <QWindow>
 
+#include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
@@ -710,6 +711,18 @@ TEST_F(Saving, WhatManyFilesWouldLoseIsAskedOnce)
         EXPECT_TRUE(Messages.Texts.takeLast().startsWith("2 file(s)"));
         EXPECT_TRUE(Messages.Texts.isEmpty());
     }
+}
+
+TEST_F(Saving, OnlyAFileThatCantBeReadIsAskedAboutWithoutKnowingWhatItHolds)
+{
+    const QString path = Folder.Path("pipe.psd"); // which nobody may wait for, whoever runs this
+    ASSERT_EQ(mkfifo(QFile::encodeName(path).constData(), 0600), 0);
+    Messages.Answer = "Cancel";
+    EXPECT_TRUE(MayLoseFurtherContents(&Form, "Batch",
+        { Folder.Path("new.psd"), Folder.Write("empty.psd", ""), Folder.Write("notes.xyz", "some text") }));
+    EXPECT_EQ(Messages.Texts, QStringList());
+    EXPECT_FALSE(MayLoseFurtherContents(&Form, "Batch", { path }));
+    EXPECT_TRUE(Messages.Texts.value(0).contains("can't be read")) << qPrintable(Messages.Texts.join('|'));
 }
 
 TEST_F(Saving, TheNextFileHasWhatIsShownNotWhatTheLastOneHas)
