@@ -209,7 +209,8 @@ private:
         const int rest = sizeHint().width() - fLines->sizeHint().width();
         for (TWorkLine* line : Lines())
             line->Fit(window.width() - rest);
-        const int height = heightForWidth(window.width());
+        const int wrapped = heightForWidth(window.width()); // below 0: progress alone has no text that wraps
+        const int height = wrapped < 0 ? sizeHint().height() : wrapped;
         window.setContentsMargins(fMargins + QMargins(0, 0, 0, window.isFullScreen() ? 0 : height));
         setGeometry(0, window.height() - height, window.width(), height);
         fCover->resize(size());

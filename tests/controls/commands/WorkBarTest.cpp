@@ -109,6 +109,15 @@ TEST_F(WorkBar, AClickHitsNoLineThatHasJustMovedThere)
     }));
 }
 
+TEST_F(WorkBar, ShowsProgressAlsoWhereNothingIsAsked)
+{
+    TWorkLine line(new QLabel("Copying"));
+    line.ShowProgress();
+    ASSERT_TRUE(WaitFor([&] { return line.isVisible(); }));
+    EXPECT_GE(Window.contentsMargins().bottom(), line.minimumHeight());
+    EXPECT_TRUE(Window.rect().contains({ line.mapTo(&Window, QPoint()), line.size() }));
+}
+
 TEST_F(WorkBar, OnlyWhoGoesThereAnswersByKeyboard)
 {
     bool isHit = false;
