@@ -287,6 +287,12 @@ bool TWorkLine::HasSomethingToShow(bool isFullScreen) const
 
 void TWorkLine::Fit(int width)
 {
+    constexpr int Facts = 80; // characters, as of two files to choose from: they say something else when shortened
+    if (fQuestion) {
+        const QFontMetrics metrics = fDetails->fontMetrics();
+        const int whole = std::min(metrics.horizontalAdvance(fDetails->text()), Facts * metrics.averageCharWidth());
+        fDetails->setMinimumWidth(std::min(whole, width));
+    }
     for (QWidget* row : { fProgress, fControls, fQuestion })
         if (row)
             Fold(*row, width);

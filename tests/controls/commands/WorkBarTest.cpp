@@ -209,6 +209,23 @@ TEST_F(WorkBar, ANarrowWindowShowsAllOfIt)
             EXPECT_TRUE(isWhole(*label) && label->height() >= label->heightForWidth(label->width()));
 }
 
+TEST_F(WorkBar, FactsToCompareAreWholeBesideTheButtonsOrAboveThem)
+{
+    const QString facts = "Existing: 14.18 kB, 14 Nov 2023 22:16:20   New: 19.92 kB, 30 Dec 2026 01:34:10";
+    TMessageBox& box = Ask();
+    box.setInformativeText(QString(facts).replace("   ", "\n"));
+    box.OpenInBar();
+    for (const int width : { 1200, 600 }) {
+        Window.resize(width, 500);
+        EXPECT_TRUE(WaitFor([&] {
+            const QList<QLabel*> labels = Window.findChildren<QLabel*>();
+            return std::ranges::any_of(labels, [&](const QLabel* label) {
+                return label->text() == facts && label->width() >= label->fontMetrics().horizontalAdvance(facts);
+            });
+        })) << width;
+    }
+}
+
 TEST_F(WorkBar, AQuestionEndsWithTheWindowThatAskedWhereverItStands)
 {
     auto* const asker = new QWidget;
