@@ -68,7 +68,6 @@ public:
     void SavedAs(const QString& path, const TFileStamp& written, bool withLayers, bool isCopied = false);
     QStringList LacksOfFile() const; // that it was saved as; in sentences
     int SuitableFormat = 0; // to be offered for its first file; ioUnknown: the one that was chosen last
-    QStringList FailedPaths; // which it couldn't be saved as since it was saved last
     int SavedUndoCount() const { return fWork.Moment(); } // tells whether something added an entry
     bool CanUndo() const;
     QString UndoCaption() const;

@@ -131,9 +131,8 @@ QString Failure()
     return QObject::tr("The image could not be saved.");
 }
 
-void ShowFailure(TMDIChild& document, const QString& path, const QString& reason)
+void ShowFailure(const TMDIChild& document, const QString& path, const QString& reason)
 {
-    document.FailedPaths += path;
     ShowWarning(
         document.window(), QObject::tr("Save As"), Failure(), reason.contains(path) ? reason : path + '\n' + reason);
 }
@@ -141,7 +140,8 @@ void ShowFailure(TMDIChild& document, const QString& path, const QString& reason
 using TWritten = std::optional<TFileStamp>; // none: nothing was
 
 // Beside the window, which shows how far it is and can stop it.
-template <class THub, class TSave> TWritten SaveBeside(TMDIChild& document, THub& hub, const QString& path, TSave write)
+template <class THub, class TSave>
+TWritten SaveBeside(const TMDIChild& document, THub& hub, const QString& path, TSave write)
 {
     TWritten written;
     bool isStopped = false;
@@ -164,7 +164,7 @@ template <class THub, class TSave> TWritten SaveBeside(TMDIChild& document, THub
     return written;
 }
 
-template <class THub> TWritten SaveBeside(TMDIChild& document, THub& hub, const QString& path)
+template <class THub> TWritten SaveBeside(const TMDIChild& document, THub& hub, const QString& path)
 {
     return SaveBeside(document, hub, path, [&] { return hub.SaveToFile(path); });
 }
@@ -220,7 +220,7 @@ TWritten SaveCopy(TMDIChild& document, const QString& path)
 }
 
 // With a hub that doesn't know the window.
-TWritten SavePagesBeside(TMDIChild& document, TZidarUdMIO& hub, const QString& path)
+TWritten SavePagesBeside(const TMDIChild& document, TZidarUdMIO& hub, const QString& path)
 {
     hub.ParamsList(); // makes the records of new pages
     TZidarUdMIO writer(*hub.IEMBitmap());
@@ -274,7 +274,7 @@ bool TDocumentSaver::SaveAs(TMDIChild& document)
     if (!written)
         return false;
     document.SavedAs(fDialog.FileName, *written, withLayers, fDialog.KeepsFile);
-    TakeBackFailures(QObject::tr("Save As"), Failure(), std::exchange(document.FailedPaths, {}));
+    TakeBackFailures(QObject::tr("Save As"), Failure(), { fDialog.FileName });
     return true;
 }
 
