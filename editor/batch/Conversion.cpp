@@ -54,6 +54,7 @@ bool IsMadeAlready(QIODevice& made, TConversionTarget& target)
     for (const QString& path : target.Taken)
         if (HasSameContent(made, path)) {
             target.Path = path;
+            target.Written = IEStampOfFile(path);
             target.IsRenamed = false;
             return true;
         }

@@ -102,7 +102,7 @@ QString TIEAVIWriter::WritingProblem(int code) const
         + (fFile.Error().isEmpty() ? QString::number(code) : fFile.Error());
 }
 
-void TIEAVIWriter::Close(const TProgressRec& progress)
+TFileStamp TIEAVIWriter::Close(const TProgressRec& progress)
 {
     const auto fail = [&](const QString& why) {
         progress.Abort(why);
@@ -112,4 +112,5 @@ void TIEAVIWriter::Close(const TProgressRec& progress)
         fail(fSound == TIEAVIEncoder::NoWavFile ? "Unable to open WAV file" : "Unable to get audio stream");
     if (const int code = fEncoder->Finish(); code || !fFile.Commit())
         fail(WritingProblem(code));
+    return fFile.Written();
 }

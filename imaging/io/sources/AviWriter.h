@@ -26,7 +26,7 @@ public:
     TIECreateAVIFileResult Create(
         QSize size, double rate, QByteArray codec, const QString& wavFileName, const TProgressRec& progress);
     bool AddFrame(const TIEBitmap& bitmap, bool withPalette, const TProgressRec& progress);
-    void Close(const TProgressRec& progress); // a failure raises EIEException too
+    TFileStamp Close(const TProgressRec& progress); // what it has written; a failure raises EIEException too
     bool IsSpoilt() const { return fIsSpoilt; } // a frame has failed
 
 private:

@@ -252,8 +252,11 @@ TEST_F(Pages, BecomeAFilmWithTheCodecThatWasChosenBefore)
         EXPECT_EQ(QApplication::activeModalWidget(), &dialog);
         dialog.accept();
     });
+    Document().IO().Params().EXIF_Artist = "somebody";
     Run("FileSaveAsItem");
     EXPECT_EQ(WidthsInFile("a.avi").size(), 3);
+    Document().TakeNewMetadata(Document().IO().Params());
+    EXPECT_EQ(Document().IO().Params().EXIF_Artist, "somebody") << "for which a film has no room";
 }
 
 TEST_F(Pages, KeepTheirDepthUnlessTheyAreEdited)
