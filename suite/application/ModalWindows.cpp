@@ -18,6 +18,14 @@ constexpr char WasMaximized[] = "wasMaximized"; // until it was minimised
 
 bool IsLeft = false; // the modal one: minimised, or the one that it blocks got its keys
 
+// Whether the window that closes takes the program's keys with it. Until the desktop tells more, Qt leaves them to the
+// one that closed before, as a question does in a dialog.
+bool ClosesWithKeys()
+{
+    const QWindow* const focused = QGuiApplication::focusWindow();
+    return QGuiApplication::applicationState() == Qt::ApplicationActive && !(focused && focused->isVisible());
+}
+
 void MinimizeBlocked(const QWindow& modal)
 {
     IsLeft = true;
@@ -68,7 +76,7 @@ void FollowWindow(QWindow& window)
     });
     // Else KDE gives the keys to the program that somebody came from.
     QObject::connect(&window, &QWindow::visibleChanged, &window, [&window](bool isVisible) {
-        if (!isVisible && QGuiApplication::focusWindow() == &window && window.transientParent())
+        if (!isVisible && ClosesWithKeys() && window.transientParent())
             window.transientParent()->requestActivate();
     });
 }
@@ -131,24 +139,22 @@ void KeepTogether(QWindow& modal, QWindow& changed)
 
 void FollowStates(QWindow* focused)
 {
-    const QWidget* const widget = QApplication::activeModalWidget();
-    if (!focused || !widget || widget->windowHandle() != focused || focused->property(IsFollowed).isValid())
+    if (!focused || focused->type() == Qt::Popup || focused->property(IsFollowed).isValid())
         return;
     focused->setProperty(IsFollowed, true);
     for (QWindow* each = focused; each; each = each->transientParent())
         QObject::connect(
             each, &QWindow::windowStateChanged, focused, [focused, each] { KeepTogether(*focused, *each); });
-    const bool isProgress = widget->testAttribute(Qt::WA_ShowWithoutActivating);
+    const QWidget* const modal = QApplication::activeModalWidget();
+    const bool isProgress = modal && modal->testAttribute(Qt::WA_ShowWithoutActivating);
     QObject::connect(focused, &QWindow::visibleChanged, focused, [focused, isProgress](bool isVisible) {
-        const bool isInUse =
-            QGuiApplication::applicationState() == Qt::ApplicationActive && WhereKeysAre() != TKeys::Elsewhere;
-        QWindow* const blocked = focused->transientParent();
-        if (isVisible || !isInUse || !blocked)
+        QWindow* const behind = focused->transientParent();
+        if (isVisible || !behind || !ClosesWithKeys() || WhereKeysAre() == TKeys::Elsewhere)
             return;
-        if (!IsMinimized(*blocked))
-            ComeBack(*blocked); // else the program that somebody came from gets the keys, or covers it
+        if (!IsMinimized(*behind))
+            ComeBack(*behind); // else the program that somebody came from gets the keys, or covers it
         else if (!isProgress)
-            QTimer::singleShot(Settles, blocked, [blocked] { ComeBack(*blocked); }); // it may still have the keys
+            QTimer::singleShot(Settles, behind, [behind] { ComeBack(*behind); }); // it may still have the keys
     });
 }
 
