@@ -21,7 +21,7 @@ wl_seat* Seat = nullptr;
 wl_keyboard* Keyboard = nullptr; // while there is one
 xdg_activation_v1* Activation = nullptr;
 uint32_t HasKeysSince = 0; // the number of that event
-QPointer<QWidget> Activated; // until the desktop was told
+QPointer<QWindow> Activated; // until the desktop was told
 
 wl_surface* SurfaceOf(QWindow* window)
 {
@@ -81,7 +81,7 @@ int Hear(const void*, void* sender, uint32_t, const wl_message* event, wl_argume
         if (Activated)
             AskForToken(reinterpret_cast<wl_surface*>(values[1].o));
     } else if (name == "done") {
-        if (wl_surface* const surface = Activated ? SurfaceOf(Activated->windowHandle()) : nullptr)
+        if (wl_surface* const surface = SurfaceOf(Activated))
             xdg_activation_v1_activate(Activation, values[0].s, surface);
         Activated = nullptr;
         xdg_activation_token_v1_destroy(static_cast<xdg_activation_token_v1*>(sender));
@@ -208,6 +208,17 @@ void Activate(QWidget& window)
             ActivateOnX(*window.windowHandle());
         return;
     }
-    Activated = &window;
+    Activated = window.windowHandle();
     AskForToken(SurfaceOf(QGuiApplication::focusWindow())); // a menu that has closed has none: the keys are coming back
+}
+
+void GoOnBehind(QWindow& closing)
+{
+    QWindow* const behind = closing.transientParent();
+    if (!behind)
+        return;
+    if (!Activation || !Keyboard)
+        return behind->requestActivate();
+    Activated = behind;
+    AskForToken(SurfaceOf(&closing)); // Qt would ask for the menu that closed it, and so get no leave
 }

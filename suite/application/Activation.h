@@ -5,6 +5,7 @@
 #include <QByteArray>
 
 class QWidget;
+class QWindow;
 
 // The variable through which Wayland's programs hand on the leave to come to the front. Qt takes it from there.
 inline constexpr char ActivationToken[] = "XDG_ACTIVATION_TOKEN";
@@ -13,3 +14,4 @@ QByteArray LeaveForNextProgram(); // that is started now; empty elsewhere
 void FollowWaylandKeys(); // from the start
 void FollowKeysOfX();
 void Activate(QWidget& window);
+void GoOnBehind(QWindow& closing); // in the window that it belongs to; not for X

@@ -1,6 +1,7 @@
 #include "suite/application/ModalWindows.h"
 
 #include "platform/desktop/ActiveWindow.h"
+#include "suite/application/Activation.h"
 #include "suite/application/SuiteApplication.h"
 
 #include <QPointer>
@@ -76,8 +77,8 @@ void FollowWindow(QWindow& window)
     });
     // Else KDE gives the keys to the program that somebody came from.
     QObject::connect(&window, &QWindow::visibleChanged, &window, [&window](bool isVisible) {
-        if (!isVisible && ClosesWithKeys() && window.transientParent())
-            window.transientParent()->requestActivate();
+        if (!isVisible && ClosesWithKeys())
+            GoOnBehind(window);
     });
 }
 
