@@ -57,6 +57,7 @@ void Fold(QWidget& row, int room)
     layout->setDirection(QBoxLayout::LeftToRight);
     if (layout->minimumSize().width() > room)
         layout->setDirection(QBoxLayout::TopToBottom);
+    layout->activate(); // else what it stands in learns its new height only later
 }
 
 class TWorkBar : public QFrame
@@ -209,6 +210,7 @@ private:
         const int rest = sizeHint().width() - fLines->sizeHint().width();
         for (TWorkLine* line : Lines())
             line->Fit(window.width() - rest);
+        layout()->activate();
         const int wrapped = heightForWidth(window.width()); // below 0: progress alone has no text that wraps
         const int height = wrapped < 0 ? sizeHint().height() : wrapped;
         window.setContentsMargins(fMargins + QMargins(0, 0, 0, window.isFullScreen() ? 0 : height));
@@ -296,6 +298,7 @@ void TWorkLine::Fit(int width)
     for (QWidget* row : { fProgress, fControls, fQuestion })
         if (row)
             Fold(*row, width);
+    layout()->activate();
 }
 
 void TWorkLine::TakeKeys()

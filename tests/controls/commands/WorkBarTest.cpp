@@ -111,11 +111,18 @@ TEST_F(WorkBar, AClickHitsNoLineThatHasJustMovedThere)
 
 TEST_F(WorkBar, ShowsProgressAlsoWhereNothingIsAsked)
 {
-    TWorkLine line(new QLabel("Copying"));
+    auto* const row = new QWidget;
+    auto* const parts = new QHBoxLayout(row);
+    for (int i = 0; i < 3; ++i)
+        parts->addWidget(new QPushButton("Stop copying all of these photos"));
+    TWorkLine line(row);
     line.ShowProgress();
     ASSERT_TRUE(WaitFor([&] { return line.isVisible(); }));
-    EXPECT_GE(Window.contentsMargins().bottom(), line.minimumHeight());
-    EXPECT_TRUE(Window.rect().contains({ line.mapTo(&Window, QPoint()), line.size() }));
+    for (const int width : { 800, 300 }) {
+        Window.resize(width, 500);
+        EXPECT_GE(Window.contentsMargins().bottom(), row->minimumSizeHint().height()) << width;
+        EXPECT_TRUE(Window.rect().contains({ row->mapTo(&Window, QPoint()), row->size() })) << width;
+    }
 }
 
 TEST_F(WorkBar, OnlyWhoGoesThereAnswersByKeyboard)
