@@ -13,9 +13,9 @@
 
 namespace {
 
-// Properties of a modal window
+// Properties of a window
 constexpr char IsFollowed[] = "isFollowed"; // since it has had the keys
-constexpr char WasMaximized[] = "wasMaximized"; // until it was minimised
+constexpr char WasMaximized[] = "wasMaximized"; // of a modal one, until it was minimised
 
 bool IsLeft = false; // the modal one: minimised, or the one that it blocks got its keys
 
