@@ -88,9 +88,12 @@ private:
             }
             DeliverInTime();
         }
-        if (!distant.isEmpty())
-            fNextBatch = 0;
-        DeliverInTime();
+        if (!distant.isEmpty() && !fRequest.Known && !fEntries.empty()) {
+            const TFileEntries near = fEntries;
+            OnBatch(Take(fsReading));
+            if (!fRequest.InBatches)
+                fEntries = near;
+        }
         for (const QByteArray& one : distant)
             Add(descriptor, one.constData(), path, expanded);
         LookIntoUnnamed();

@@ -39,8 +39,12 @@ TFolderTreeModel::TFolderTreeModel(QObject* parent)
     connect(&fChangedSoon, &QTimer::timeout, this, [this] {
         QSet<QString> changed = std::exchange(fChanged, {});
         ForEachRead(fTop.get(), [&](TNode* node) {
-            if (changed.contains(node->Path))
-                Read(node, 0);
+            if (!changed.contains(node->Path))
+                return;
+            if (!node->Reader->Reading())
+                return Read(node, 0);
+            fChanged += node->Path; // each reading anew would wait for a silent network volume, too
+            fChangedSoon.start();
         });
     });
 }
@@ -120,7 +124,7 @@ void TFolderTreeModel::Read(TNode* node, int wait)
         node->Reader = std::make_unique<TFolderReader>();
         node->Reader->OnBatch = [this, node](TFolderBatch&& batch) {
             if (batch.State != fsMissing || IsRoot(IndexOf(node))) // else it goes, or follows, with its own name
-                Apply(node, batch.Entries);
+                Apply(node, batch);
         };
     }
     TFolderRequest request;
@@ -137,7 +141,7 @@ void TFolderTreeModel::Read(TNode* node, int wait)
 }
 
 // A row goes with its folder, as in the lists.
-void TFolderTreeModel::Apply(TNode* node, const TFileEntries& folders)
+void TFolderTreeModel::Apply(TNode* node, const TFolderBatch& batch)
 {
     PlaceRenamed();
     auto& children = node->Children;
@@ -147,7 +151,9 @@ void TFolderTreeModel::Apply(TNode* node, const TFileEntries& folders)
         before.push_back(std::make_shared<const TFileEntry>(child->Entry));
         nodes.insert(before.back().get(), child.get());
     }
-    TFileChanges changes = CompareFiles(before, folders);
+    TFileChanges changes = CompareFiles(before, batch.Entries);
+    if (batch.State == fsReading)
+        changes.Gone.clear(); // they may still be found
     for (const TFileEntryPointer& gone : changes.Gone)
         if (!gone->IsHidden || !gone->File().IsThere()) { // one that was browsed to isn't in what was read
             const int row = IndexOf(nodes.value(gone.get())).row();

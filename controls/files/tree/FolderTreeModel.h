@@ -45,7 +45,7 @@ private:
     QModelIndex IndexOf(const TNode* node) const;
     void MakeRoots();
     void Read(TNode* node, int wait);
-    void Apply(TNode* node, const TFileEntries& folders);
+    void Apply(TNode* node, const TFolderBatch& batch);
     void Insert(TNode* node, const TFileEntries& folders);
     void SetHasSubfolders(TNode* node, bool has);
     TNode* Child(TNode* node, const QString& name, int wait);
