@@ -5,6 +5,7 @@
 #include "imaging/io/sources/Download.h"
 #include "platform/Failure.h"
 #include "platform/TextFile.h"
+#include "platform/Volumes.h"
 #include "suite/launch/PathList.h"
 
 #include <QCollator>
@@ -86,6 +87,7 @@ QStringList SortedWithoutDuplicates(QStringList entries)
 QStringList ReadListFile(const QString& path, QWidget* window)
 {
     constexpr qint64 Beginning = 4096; // tells enough of a large file that isn't one
+    RequireVolume(path);
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
         Fail(QObject::tr("Can't read %1").arg(path));

@@ -10,6 +10,7 @@
 #include "platform/SeekableFile.h"
 #include "platform/Ticket.h"
 #include "platform/TrimmedBlanks.h"
+#include "platform/Volumes.h"
 #include "suite/marks/MarkPainting.h"
 
 #include <QFileInfo>
@@ -174,8 +175,10 @@ void MarkFiles(
     const bool isOne = files.size() == 1;
     const QString name = QFileInfo(files.first().Path).fileName();
     for (TFile& file : files) {
-        if (!file.Id.Exists())
+        if (!file.Id.Exists()) {
+            RequireVolume(file.Path);
             file = IEFileAt(file.Path);
+        }
         ChosenMarks().Choose(file, mark.Kind, mark.Marks);
     }
     if (window && isOne && IEFileTypeOfExtension(name) == ioJPEG)

@@ -1,9 +1,11 @@
+#include "controls/commands/Messages.h"
 #include "controls/dialogs/files/ImageFileDialogs.h"
 #include "controls/dialogs/files/SidePicture.h"
 #include "controls/files/thumbnails/ThumbnailSource.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/FrameCount.h"
 #include "platform/BackgroundWork.h"
+#include "platform/Volumes.h"
 
 #include <QFileDialog>
 #include <QGroupBox>
@@ -46,11 +48,26 @@ TFilePreview ReadPreview(const QString& path, QSize box, TWorker& worker)
     return { thumbnail.Image, lines };
 }
 
+class TOpenWindow : public QFileDialog
+{
+public:
+    using QFileDialog::QFileDialog;
+
+    void accept() override
+    {
+        const QString folder = directory().absolutePath();
+        if (VolumeAnswers(folder)) // it may have fallen silent since the dialog was opened
+            QFileDialog::accept();
+        else
+            ShowWarning(this, windowTitle(), NoAnswerText(folder));
+    }
+};
+
 } // namespace
 
 bool TOpenZidarUdDialog::Execute(QWidget* window)
 {
-    QFileDialog dialog(window);
+    TOpenWindow dialog(window);
     dialog.setObjectName("OpenZidarUdDialog");
     dialog.setFileMode(MultiSelect ? QFileDialog::ExistingFiles : QFileDialog::ExistingFile);
     auto* group = new QGroupBox(QObject::tr("Preview"));
