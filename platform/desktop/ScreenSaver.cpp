@@ -24,7 +24,8 @@ TScreenSaverHold::TScreenSaverHold()
     constexpr auto Pause = std::chrono::seconds(30); // no screen goes dark sooner
     fStayAwake.setInterval(Pause);
     connect(&fStayAwake, &QTimer::timeout, this, [] {
-        if (const auto* const x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>()) {
+        const auto* const x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
+        if (x11 && x11->connection()) { // there is none without a screen
             xcb_force_screen_saver(x11->connection(), XCB_SCREEN_SAVER_RESET);
             xcb_flush(x11->connection());
         }
