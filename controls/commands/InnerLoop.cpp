@@ -1,5 +1,7 @@
 #include "controls/commands/InnerLoop.h"
 
+#include "platform/desktop/ActiveWindow.h"
+
 #include <QApplication>
 #include <QDialog>
 #include <QThread>
@@ -75,7 +77,8 @@ TKeysComeBack::TKeysComeBack()
 TKeysComeBack::~TKeysComeBack()
 {
     const QWidget* const active = QApplication::activeWindow();
-    const bool wasLeft = qApp->applicationState() != Qt::ApplicationActive; // for another program, by the person
+    // For another program, by the person
+    const bool wasLeft = qApp->applicationState() != Qt::ApplicationActive || WhereKeysAre() == TKeys::Elsewhere;
     // A key may have closed a menu before Wayland told that it had the keys. Qt takes it for open then, and would
     // crash.
     const QWindow* const focused = QGuiApplication::focusWindow();
