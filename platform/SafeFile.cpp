@@ -181,7 +181,9 @@ private:
             fOldId = IEIdOfFile(known);
             if (links == 0 && id.Exists() && !IEIsSameFile(fOldId, id))
                 return ESTALE;
-            if (fstat(known, &fFacts) != 0 || !S_ISLNK(fFacts.st_mode))
+            if (fstat(known, &fFacts) != 0) // another program has just replaced it on a network drive
+                return errno;
+            if (!S_ISLNK(fFacts.st_mode))
                 return 0;
             struct stat file; // the system may refuse to follow a link that somebody else has put there
             if (fstatat(fFolder.Handle(), fName.constData(), &file, 0) != 0 && errno != ENOENT)

@@ -51,6 +51,14 @@ extern "C" ssize_t pread(int file, void* data, size_t size, off_t position)
     return syscall(SYS_pread64, file, data, size, position);
 }
 
+static bool IsReplaced = false; // by another program, in the moment before some network drives are asked
+
+extern "C" int fstat(int file, struct stat* facts) noexcept
+{
+    errno = ESTALE;
+    return IsReplaced ? -1 : fstatat(file, "", facts, AT_EMPTY_PATH);
+}
+
 namespace {
 
 // Writes beyond so many bytes fail, as on a full disk.
@@ -223,6 +231,11 @@ TEST_F(SafeFile, DoesntReplaceWhatAnotherProgramPutsInItsPlace)
     EXPECT_FALSE(none.Open());
     Put("with two stars");
     EXPECT_FALSE(known.Open());
+
+    IsReplaced = true;
+    EXPECT_FALSE(file.Open());
+    IsReplaced = false;
+    EXPECT_TRUE(file.Error().endsWith("Another program has changed it in the meantime."));
 }
 
 TEST_F(SafeFile, DoesntReplaceWhatWasntThereBefore)
