@@ -74,7 +74,7 @@ QStringList LossesBySaving(TMDIChild& document, const QString& path, const QStri
     if (!QFileInfo::exists(path))
         return {};
     if ((path == known || path == document.FileName()) && !(document.FindFile() && path == document.FileName()))
-        return { QObject::tr("It holds another picture now than the one that was opened.") };
+        return { QObject::tr("It has changed since it was opened.") };
     const QString own = document.FileName();
     if (isCopy && path == own)
         return {};
@@ -264,8 +264,7 @@ bool TDocumentSaver::SaveAs(TMDIChild& document)
         && QFileInfo::exists(document.FileName());
     if (isTaken)
         ShowInformation(document.window(), QObject::tr("Save As"),
-            QObject::tr("This file holds another picture now than the one that was opened. Please take another name."),
-            document.FileName());
+            QObject::tr("This file has changed since it was opened. Please take another name."), document.FileName());
     PrepareDialog(document);
     if (isTaken)
         fDialog.FileName = QFile::decodeName(FreeName(QFile::encodeName(document.FileName())));

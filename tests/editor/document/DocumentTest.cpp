@@ -853,7 +853,8 @@ TEST_F(Saving, APhotoThatGetsTheNameWhileTheDialogIsOpenIsNotReplacedUnasked)
     });
     Messages.Answer = "Cancel";
     Run("FileSaveAsItem");
-    EXPECT_TRUE(Messages.Texts.value(0).contains("another picture")) << qPrintable(Messages.Texts.join('|'));
+    EXPECT_TRUE(Messages.Texts.value(0).contains("has changed since it was opened"))
+        << qPrintable(Messages.Texts.join('|'));
     EXPECT_EQ(Folder.Read("a.jpg"), other);
 }
 

@@ -283,7 +283,7 @@ TEST_F(Metadata, AFileThatHoldsAnotherPictureNowIsLeftAlone)
         Messages.Texts.clear();
         WillChoose("");
         Mark(command);
-        EXPECT_TRUE(Messages.Texts.value(0).startsWith("This file holds another picture now")) << command;
+        EXPECT_TRUE(Messages.Texts.value(0).startsWith("This file has changed")) << command;
     }
     EXPECT_EQ(Folder.Read("a.jpg"), other);
     WillChoose("b.jpg");
