@@ -54,7 +54,7 @@ bool IsMadeAlready(QIODevice& made, TConversionTarget& target)
     for (const QString& path : target.Taken)
         if (HasSameContent(made, path)) {
             target.Path = path;
-            target.Written = IEStampOfFile(path);
+            target.Written = { IEStampOfFile(path), {} };
             target.IsRenamed = false;
             return true;
         }
@@ -176,10 +176,8 @@ void TConversion::SaveAs(TConversionTarget& target, const std::function<void(TSa
             if (fJob.Steps.empty() && file.Error().isEmpty() && IsMadeAlready(file.Device(), target))
                 return;
         }
-        if (file.Commit()) { // after a failed write it says why
-            target.Written = file.Written();
+        if (IECommit(file, target.Written)) // after a failed write it says why
             return;
-        }
         if (target.Replaces() || !QFileInfo::exists(target.Path))
             Fail(file.Error());
         target.Path = Numbered(planned, number);

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "editor/batch/BatchJob.h"
-#include "platform/FileId.h"
+#include "imaging/io/metadata/StoredImage.h"
 
 #include <atomic>
 
@@ -15,7 +15,7 @@ struct TConversionTarget
     QString Path;
     bool IsRenamed = false; // its own name belongs to another picture of the run, or was taken during it
     TFileStamp Replaced = {}; // the file that has the name, as it was when the user agreed
-    TFileStamp Written = {};
+    TIESavedFile Written = {};
     QStringList Taken = {}; // names that it would have, but for other sources of the run
 
     bool Replaces() const { return Replaced.Size >= 0; }

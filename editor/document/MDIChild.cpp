@@ -378,7 +378,7 @@ void TMDIChild::EditAtOnce(const QString& caption, const std::function<void()>& 
     }
 }
 
-void TMDIChild::SavedAs(const QString& path, const TFileStamp& written, bool withLayers, bool isCopied)
+void TMDIChild::SavedAs(const QString& path, const TIESavedFile& written, bool withLayers, bool isCopied)
 {
     TSavedWork::TPicture& picture = fWork.Picture();
     fWork.SaveAs(path, written, isCopied);
@@ -386,7 +386,7 @@ void TMDIChild::SavedAs(const QString& path, const TFileStamp& written, bool wit
     const TIOParams unknown; // where others have written to it since
     if (const TIEPictureChange& change = fView->BackgroundBitmap().Change; !change.IsNone())
         if (const TImageRecord record(path); record.IsRead())
-            IENoteSaved(IO().Params(), record.Params().FileStamp == written ? record.Params() : unknown, change);
+            IENoteSaved(IO().Params(), record.Params().FileStamp == written.Stamp ? record.Params() : unknown, change);
     picture.Room = {};
     if (!isCopied) {
         picture.Room = { path, fPages ? *PageStrip()->MIO().Params(0) : IO().Params(), bool(fPages),

@@ -65,7 +65,7 @@ public:
     // Several steps, which may change all layers: one undo entry, and all is as it was where the operation throws.
     void EditAtOnce(const QString& caption, const std::function<void()>& operation);
     // The path is that of its file then. What no file has room for stays unsaved.
-    void SavedAs(const QString& path, const TFileStamp& written, bool withLayers, bool isCopied = false);
+    void SavedAs(const QString& path, const TIESavedFile& written, bool withLayers, bool isCopied = false);
     QStringList LacksOfFile() const; // that it was saved as; in sentences
     int SuitableFormat = 0; // to be offered for its first file; ioUnknown: the one that was chosen last
     int SavedUndoCount() const { return fWork.Moment(); } // tells whether something added an entry

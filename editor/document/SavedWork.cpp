@@ -120,7 +120,7 @@ void TSavedWork::CountAsInPage()
         moment.IsInPage = &moment == &Now();
 }
 
-void TSavedWork::SaveAs(const QString& path, const TFileStamp& written, bool isCopied)
+void TSavedWork::SaveAs(const QString& path, const TIESavedFile& written, bool isCopied)
 {
     TPicture& picture = Picture();
     if (!IsSaved() && !FindSource().isEmpty()) // undo has led back to it

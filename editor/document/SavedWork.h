@@ -45,7 +45,7 @@ public:
     void ForgetEdits(); // what is shown comes from elsewhere, and the undo list is empty
 
     // ---- What is shown is stored now, and no other moment of this picture
-    void SaveAs(const QString& path, const TFileStamp& written, bool isCopied);
+    void SaveAs(const QString& path, const TIESavedFile& written, bool isCopied);
     void CountAsSaved(bool isWhole); // in its file. Where it isn't, another one may still hold all of it
     void CountAsRead(bool isWhole); // from there
     void CountAsInPage();

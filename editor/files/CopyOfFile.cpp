@@ -55,10 +55,10 @@ bool LoadAsStored(TZidarUdIO& io, const QString& path, int typeToSave)
         || (holdsMore && IEFormatsToWrite(typeToSave, io.Params(), *io.IEBitmap()).Accepts(format));
 }
 
-std::optional<TFileStamp> CopyBeside(QWidget* window, const QString& file, const QString& target, QString& error)
+std::optional<TIESavedFile> CopyBeside(QWidget* window, const QString& file, const QString& target, QString& error)
 {
     constexpr qint64 Piece = 1 << 26;
-    std::optional<TFileStamp> written;
+    std::optional<TIESavedFile> written;
     const auto copy = [&](TWorker& worker) {
         QFile source(file);
         TSafeFile copied(target);
@@ -70,8 +70,8 @@ std::optional<TFileStamp> CopyBeside(QWidget* window, const QString& file, const
             goesOn = IECopyRange(source, at, copied.Device(), std::min(Piece, size - at));
             worker.Report(int(at * 100 / size));
         }
-        if (goesOn && copied.Commit())
-            written = copied.Written();
+        if (TIESavedFile saved; goesOn && IECommit(copied, saved))
+            written = saved;
         else
             error = copied.Error().isEmpty() ? QObject::tr("Can't read %1").arg(file) : copied.Error();
     };

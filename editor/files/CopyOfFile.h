@@ -10,7 +10,7 @@
 class QWidget;
 class TIOParams;
 class TZidarUdIO;
-struct TFileStamp;
+struct TIESavedFile;
 
 // Where nobody has chosen options: whether the name stands for the file's own format, and for its variant where names
 // tell that.
@@ -25,5 +25,5 @@ struct TFileStamp;
 [[nodiscard]] bool LoadAsStored(TZidarUdIO& io, const QString& path, int typeToSave);
 
 // Beside the window. Answers what it has written; nothing without an error: it was stopped.
-[[nodiscard]] std::optional<TFileStamp> CopyBeside(
+[[nodiscard]] std::optional<TIESavedFile> CopyBeside(
     QWidget* window, const QString& file, const QString& target, QString& error);

@@ -137,7 +137,7 @@ void ShowFailure(const TMDIChild& document, const QString& path, const QString& 
         document.window(), QObject::tr("Save As"), Failure(), reason.contains(path) ? reason : path + '\n' + reason);
 }
 
-using TWritten = std::optional<TFileStamp>; // none: nothing was
+using TWritten = std::optional<TIESavedFile>; // none: nothing was
 
 // Beside the window, which shows how far it is and can stop it.
 template <class THub, class TSave>
@@ -226,6 +226,7 @@ TWritten SavePagesBeside(const TMDIChild& document, TZidarUdMIO& hub, const QStr
     TZidarUdMIO writer(*hub.IEMBitmap());
     writer.AutoConvertFormat = hub.AutoConvertFormat;
     writer.DefaultDitherMethod = hub.DefaultDitherMethod;
+    writer.Replaced = hub.Replaced;
     if (IEFileTypeToSave(path) != ioAVI)
         return SaveBeside(document, writer, path);
     const QByteArray codec = IEAskForAVICodec();
@@ -312,7 +313,10 @@ template <class THub> bool TDocumentSaver::ChooseFile(TMDIChild& document, THub&
     TReplaceAnswer answer = AnotherName;
     while (answer == AnotherName && fDialog.Execute(document.window(), hub)) {
         fDialog.KeepsFile &= !document.FileAsShown().isEmpty(); // others may have changed it meanwhile
-        answer = AskToReplace(document, fDialog.FileName, known, fDialog.KeepsFile);
+        do { // others may write to the file while the question stands
+            hub.Replaced = IEStampOfFile(fDialog.FileName);
+            answer = AskToReplace(document, fDialog.FileName, known, fDialog.KeepsFile);
+        } while (answer == Replace && IEStampOfFile(fDialog.FileName) != hub.Replaced);
     }
     return answer == Replace;
 }
@@ -358,7 +362,6 @@ TWritten TDocumentSaver::SaveImage(TMDIChild& document, bool& withLayers)
         EditorIni().WriteInteger(OptionsSection, QualityKey, hub.Params().JPEG_Quality);
     }
 
-    const TFileStamp replaced = IEStampOfFile(fDialog.FileName); // what others write from now on isn't taken over
     document.TakeNewMetadata(hub.Params());
     if (fDialog.KeepsFile) {
         withLayers = true;
@@ -372,7 +375,7 @@ TWritten TDocumentSaver::SaveImage(TMDIChild& document, bool& withLayers)
     const bool keepsLayers = hasLayers && slots.KeepsLayers && layers.size() >= slots.FewestLayersToWrite;
     withLayers = !hasLayers || (keepsLayers && slots.KeepsLayers(layers));
     TZidarUdIO& writer = keepsLayers ? document.IO() : hub;
-    writer.Replaced = replaced;
+    writer.Replaced = hub.Replaced;
     return source.isEmpty() ? SaveBeside(document, writer, fDialog.FileName)
                             : SaveUnedited(document, source, fDialog.FileName);
 }

@@ -6,7 +6,7 @@
 #include <optional>
 
 class TMDIChild;
-struct TFileStamp;
+struct TIESavedFile;
 
 void SetSaveDefaults(); // for all pictures that are read afterwards
 
@@ -21,8 +21,8 @@ public:
 private:
     void PrepareDialog(const TMDIChild& document);
     template <class THub> bool ChooseFile(TMDIChild& document, THub& hub, bool mayCopy);
-    std::optional<TFileStamp> SavePages(TMDIChild& document); // what was written
-    std::optional<TFileStamp> SaveImage(TMDIChild& document, bool& withLayers);
+    std::optional<TIESavedFile> SavePages(TMDIChild& document); // what was written
+    std::optional<TIESavedFile> SaveImage(TMDIChild& document, bool& withLayers);
     void UpdateExif(TZidarUdIO& io) const;
 
     TSaveZidarUdDialog fDialog;

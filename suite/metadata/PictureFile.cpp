@@ -18,10 +18,12 @@ TPictureFile::TPictureFile(const QString& path)
     fStamp = IEStampOfOpened(file);
 }
 
-TPictureFile::TPictureFile(const QString& path, const TFileStamp& written)
+TPictureFile::TPictureFile(const QString& path, const TIESavedFile& saved)
     : TPictureFile(path)
 {
-    fStamp = written;
+    fStamp = saved.Stamp;
+    if (!saved.ImageData.isEmpty())
+        fImageData = saved.ImageData;
 }
 
 TPictureFile TPictureFile::With(const QString& path, const std::function<TFileStamp()>& read)

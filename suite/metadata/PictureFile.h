@@ -4,7 +4,7 @@
 
 #include "controls/commands/KeptNames.h"
 #include "controls/commands/MovedFiles.h"
-#include "platform/FileId.h"
+#include "imaging/io/metadata/StoredImage.h"
 
 #include <functional>
 
@@ -13,7 +13,7 @@ class TPictureFile
 public:
     TPictureFile() = default; // none
     explicit TPictureFile(const QString& path); // make it before the picture is read
-    TPictureFile(const QString& path, const TFileStamp& written); // saved there by this program
+    TPictureFile(const QString& path, const TIESavedFile& saved); // by this program
     // Has `read` read the picture, which answers what it has opened. Where another file had got the name just then, the
     // picture counts as one whose file is gone.
     static TPictureFile With(const QString& path, const std::function<TFileStamp()>& read);

@@ -15,13 +15,13 @@
 #include "imaging/io/acquire/Acquire.h"
 #include "imaging/io/hub/FormatMethods.h"
 #include "imaging/io/hub/IOView.h"
+#include "imaging/io/metadata/StoredImage.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/printing/PrintSettings.h"
 #include "imaging/io/registry/CodecSlots.h"
 #include "imaging/io/sources/EntryChoice.h"
 #include "imaging/io/sources/Resources.h"
 #include "imaging/io/sources/VideoModule.h"
-#include "platform/FileId.h"
 
 #include <QString>
 
@@ -124,7 +124,7 @@ public:
     // one is complete.
     [[nodiscard]] virtual bool SaveToFile(const QString& fileName, int fileType = ioUnknown);
     std::optional<TFileStamp> Replaced; // the only version of a file that SaveToFile replaces
-    TFileStamp Written; // by the last SaveToFile, whatever others have done to the file since
+    TIESavedFile Written; // by the last SaveToFile
     [[nodiscard]] virtual bool SaveToStream(QIODevice& stream, int fileType = ioUnknown);
     bool SaveToFile(const QString& fileName, std::same_as<bool> auto) = delete; // would pass for a file type
 

@@ -48,7 +48,6 @@ bool TZidarUdIO::SaveToFile(const QString& fileName, int fileType)
         return Refuse(file.Error());
     if (!Commit(file, Save(file.Device(), fileType, false)))
         return false;
-    Written = file.Written();
     Params().Filename = fileName;
     ResetModified(IsViewsOwnFormat(fileType) || IECodecSlotsOf(fileType).WriteLayers);
     return true;
@@ -58,7 +57,7 @@ bool TZidarUdIO::SaveToFile(const QString& fileName, int fileType)
 bool TZidarUdIO::Commit(TSafeFile& file, bool isWritten)
 {
     if (isWritten)
-        return file.Commit() || Refuse(file.Error());
+        return IECommit(file, Written) || Refuse(file.Error());
     if (!file.Error().isEmpty())
         fFailure = { iefkOther, file.Error() };
     return false;

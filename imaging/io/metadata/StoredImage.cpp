@@ -1,6 +1,7 @@
 #include "imaging/io/metadata/StoredImage.h"
 
 #include "imaging/io/tiff/TiffPage.h"
+#include "platform/SafeFile.h"
 #include "platform/SeekableFile.h"
 
 #include <QCryptographicHash>
@@ -25,7 +26,7 @@ struct TStoredImage
 };
 
 // The metadata stand in segments before the first scan (ITU-T T.81, annex B).
-TStoredImage FindInJpeg(QFile& file)
+TStoredImage FindInJpeg(QIODevice& file)
 {
     constexpr uint8_t StartOfScan = 0xDA;
     uint8_t head[4];
@@ -41,7 +42,7 @@ TStoredImage FindInJpeg(QFile& file)
     return {};
 }
 
-TStoredImage FindInPng(QFile& file)
+TStoredImage FindInPng(QIODevice& file)
 {
     constexpr QByteArrayView Signature("\x89PNG\r\n\x1a\n");
     constexpr qint64 AroundData = 12; // length, type and check sum
@@ -62,7 +63,7 @@ TStoredImage FindInPng(QFile& file)
     return {};
 }
 
-TStoredImage FindInTiff(QFile& file)
+TStoredImage FindInTiff(QIODevice& file)
 {
     constexpr int SubIFDs = 330;
     TIETIFFIFDReader page(file);
@@ -86,12 +87,8 @@ TStoredImage FindInTiff(QFile& file)
     return image;
 }
 
-} // namespace
-
-QByteArray StoredImageOf(QFile& file)
+QByteArray ImageDataOf(QIODevice& file)
 {
-    if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered) || !IEMakeSeekable(file))
-        return {};
     TStoredImage image;
     for (const auto find : { FindInJpeg, FindInPng, FindInTiff })
         if (image.Pieces.empty())
@@ -117,4 +114,21 @@ QByteArray StoredImageOf(QFile& file)
     for (int i = 1; i <= FurtherParts && length > FirstPart; ++i)
         add(std::max(FirstPart, length * i / FurtherParts - FurtherPart), FurtherPart);
     return QByteArray::number(length) + ' ' + digest.result();
+}
+
+} // namespace
+
+QByteArray StoredImageOf(QFile& file)
+{
+    const bool isOpen = file.open(QIODevice::ReadOnly | QIODevice::Unbuffered) && IEMakeSeekable(file);
+    return isOpen ? ImageDataOf(file) : QByteArray();
+}
+
+bool IECommit(TSafeFile& file, TIESavedFile& saved)
+{
+    const QByteArray image = file.Error().isEmpty() ? ImageDataOf(file.Device()) : QByteArray();
+    if (!file.Commit())
+        return false;
+    saved = { file.Written(), image };
+    return true;
 }

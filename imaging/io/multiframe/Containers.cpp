@@ -111,7 +111,7 @@ bool TZidarUdMIO::SaveToFileAVI(
     }
     if (fAborting)
         return false;
-    Written = writer.Close(progress);
+    Written = { writer.Close(progress), {} };
     IEMBitmap()->Filename = fileName;
     return true;
 }

@@ -16,11 +16,14 @@
 #include "imaging/io/acquire/Acquire.h"
 #include "imaging/io/hub/Attachment.h"
 #include "imaging/io/hub/FormatMethods.h"
+#include "imaging/io/metadata/StoredImage.h"
 #include "imaging/io/params/MultiParams.h"
 #include "imaging/io/printing/PrintSettings.h"
 #include "imaging/io/sources/EntryChoice.h"
 
 #include <QStringList>
+
+#include <optional>
 
 class TIEContainerReader;
 class TIEFrameWriter;
@@ -113,7 +116,8 @@ public:
     // stays until the new one is complete.
     [[nodiscard]] bool SaveToFile(const QString& fileName, int fileType = ioUnknown, bool selectedOnly = false);
     [[nodiscard]] bool SaveToFile(const QString& fileName, bool selectedOnly);
-    TFileStamp Written; // by the last SaveToFile, whatever others have done to the file since
+    std::optional<TFileStamp> Replaced; // the only version of a file that SaveToFile replaces
+    TIESavedFile Written; // by the last SaveToFile
     // At the rate of the first frame. The codec is four characters; without, IEChooseAVICodec is asked.
     [[nodiscard]] bool SaveToFileAVI(const QString& fileName, const QByteArray& codec = {}, bool selectedOnly = false,
         const QString& wavFilename = {});

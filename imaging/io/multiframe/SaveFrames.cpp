@@ -130,7 +130,7 @@ bool TZidarUdMIO::SaveToFile(const QString& fileName, int fileType, bool selecte
         return SaveToFileAVI(fileName, {}, selectedOnly);
     const TWork work(*this, ietSaving);
     const std::vector<int> frames = FramesToSave(selectedOnly);
-    TSafeFile file(fileName);
+    TSafeFile file(fileName, Replaced);
     if (frames.empty())
         return Refuse(QStringLiteral("There are no images to save."));
     if (!file.Open())
@@ -140,9 +140,8 @@ bool TZidarUdMIO::SaveToFile(const QString& fileName, int fileType, bool selecte
             fFailure = { iefkOther, file.Error() };
         return false;
     }
-    if (!file.Commit())
+    if (!IECommit(file, Written))
         return Refuse(file.Error());
-    Written = file.Written();
     IEMBitmap()->Filename = fileName;
     return true;
 }

@@ -418,6 +418,16 @@ TEST_F(Saving, WhatOthersWriteBeforeTheDiskHasFinishedStays)
         EXPECT_EQ(TImageRecord(path).Params().EXIF_XPRating, stars++);
     }
     EXPECT_EQ(TImageRecord(path).Params().EXIF_SubjectArea, (std::array { 90, 30, 40, 20 }));
+
+    OnSync = [&] { Write("a.jpg", NoisyPicture(48, 64)); };
+    SaveAs("a.jpg");
+    const QByteArray other = Folder.Read("a.jpg");
+    Run("Negative1");
+    Messages.Texts.clear();
+    WillChoose("");
+    Run("FileSaveAsItem");
+    EXPECT_TRUE(Messages.Texts.value(0).startsWith("This file has changed"));
+    EXPECT_EQ(Folder.Read("a.jpg"), other);
 }
 
 TEST_F(Saving, LayersStayUntilAFileHasThem)

@@ -188,7 +188,7 @@ TEST_F(Hub, LeavesAloneWhatOthersWriteIntoTheFileDuringTheSave)
     EXPECT_TRUE(io.SaveToFile(path)) << "who saves again has been told";
     EXPECT_EQ(ContentOf(path), TestImage(1, 4));
 
-    io.Replaced = io.Written;
+    io.Replaced = io.Written.Stamp;
     EXPECT_TRUE(io.SaveToFile(path));
     EXPECT_FALSE(io.SaveToFile(path)) << "it is another version now";
 }
