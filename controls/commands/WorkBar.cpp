@@ -55,6 +55,7 @@ void Fold(QWidget& row, int room)
     if (!layout)
         return;
     layout->setDirection(QBoxLayout::LeftToRight);
+    layout->activate(); // else it knows only the old widths of the layouts within it
     if (layout->minimumSize().width() > room)
         layout->setDirection(QBoxLayout::TopToBottom);
     layout->activate(); // else what it stands in learns its new height only later

@@ -219,15 +219,17 @@ TEST_F(WorkBar, ANarrowWindowShowsAllOfIt)
 TEST_F(WorkBar, FactsToCompareAreWholeBesideTheButtonsOrAboveThem)
 {
     const QString facts = "Existing: 14.18 kB, 14 Nov 2023 22:16:20   New: 19.92 kB, 30 Dec 2026 01:34:10";
+    Window.resize(600, 500);
     TMessageBox& box = Ask();
     box.setInformativeText(QString(facts).replace("   ", "\n"));
     box.OpenInBar();
-    for (const int width : { 1200, 600 }) {
+    for (const int width : { 600, 1200, 600 }) { // first as it comes up
         Window.resize(width, 500);
         EXPECT_TRUE(WaitFor([&] {
             const QList<QLabel*> labels = Window.findChildren<QLabel*>();
             return std::ranges::any_of(labels, [&](const QLabel* label) {
-                return label->text() == facts && label->width() >= label->fontMetrics().horizontalAdvance(facts);
+                return label->text() == facts && label->width() >= label->fontMetrics().horizontalAdvance(facts)
+                    && label->height() >= label->fontMetrics().height();
             });
         })) << width;
     }
