@@ -407,7 +407,8 @@ void TShow::Tick()
 
     const TSlide slide = *std::exchange(fPrepared, std::nullopt);
     if (fReading.hasExpired()) // somebody has read it, and went on
-        TakeBackFailures(tr("Show"), fFailure, std::exchange(fFailed, {}));
+        for (const auto& [failure, paths] : std::exchange(fTold, {}).asKeyValueRange())
+            TakeBackFailures(tr("Show"), failure, paths);
     fReload.Abandon();
     fPlayer.Stop();
     fRotated = false;
@@ -522,7 +523,6 @@ void TShow::Warn(const TSlide& failed, const QStringList& paths)
         return;
     constexpr int Reading = 5000; // milliseconds
     fReading.setRemainingTime(Reading);
-    fFailure = failed.Failure;
-    fFailed = paths;
+    fTold[failed.Failure] += paths;
     ShowFailures(fPlayer.window(), tr("Show"), failed.Failure, failures);
 }

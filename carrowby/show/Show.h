@@ -11,6 +11,8 @@
 #include "controls/files/disk/FolderWatch.h"
 #include "platform/BackgroundWork.h"
 
+#include <QHash>
+
 class TTransitionPlayer;
 
 enum TShowSource : uint8_t { ssFolders, ssCustomShow };
@@ -115,9 +117,8 @@ private:
     int fShownOriginal = -1; // its place in the list as it was given
     int fBroken = 0; // entries that couldn't be shown since the one to go on from
     QStringList fToldGone; // pictures of the list that weren't there
-    QString fFailure; // which was told last, of
-    QStringList fFailed;
-    QDeadlineTimer fReading; // of that
+    QHash<QString, QStringList> fTold; // failures that may still be in sight, and of what
+    QDeadlineTimer fReading; // of the last one
     int fPreparedIndex = -1; // -1: nothing is prepared or being so
     TSlideWish fPreparedWish;
     std::optional<TSlide> fPrepared;
