@@ -152,9 +152,11 @@ void FollowStates(QWindow* focused)
         QWindow* const behind = focused->transientParent();
         if (isVisible || !behind || !ClosesWithKeys() || WhereKeysAre() == TKeys::Elsewhere)
             return;
-        if (!IsMinimized(*behind))
+        if (!IsMinimized(*behind)) {
             ComeBack(*behind); // else the program that somebody came from gets the keys, or covers it
-        else if (!isProgress)
+            QMetaObject::invokeMethod( // KDE may have given them to the one that closes
+                behind, [behind] { behind->requestActivate(); }, Qt::QueuedConnection);
+        } else if (!isProgress)
             QTimer::singleShot(Settles, behind, [behind] { ComeBack(*behind); }); // it may still have the keys
     });
 }
