@@ -60,6 +60,9 @@ void Refresh(TBrowsingPanes& panes)
 {
     if (panes.TreeHasFocus())
         panes.Tree().Refresh();
+    if (!panes.ActiveList().Files()->FinishReading(0)) // a network folder in it doesn't answer, or its disk is slow
+        ShowNote(
+            *panes.window(), QObject::tr("This folder is still being read. New files appear when that has ended."));
     panes.ActiveList().Files()->PutInOrder();
     panes.ActiveList().RereadAndRefresh();
 }
