@@ -118,7 +118,8 @@ public:
             fFile.WriteError = errno;
         if (fFile.WriteError)
             return fFile.WriteError;
-        if (const int error = fTemporary.CheckArrived(fFile.handle(), Device().size()))
+        const qint64 size = Device().size();
+        if (const int error = fTemporary.CheckArrived(fFile.handle(), size))
             return error;
         THandle turn;
         if (Exists() && !fTemporary.HasName())
@@ -131,6 +132,7 @@ public:
         if (error)
             return error;
         const TFileId id = CloseNew(written);
+        written.Size = size; // network drives may tell of what another computer has put there since
         if (Exists())
             IENoteSavedAnew(fOldId, id);
         (void)fFolder.Sync();
