@@ -60,7 +60,9 @@ void Refresh(TBrowsingPanes& panes)
 {
     if (panes.TreeHasFocus())
         panes.Tree().Refresh();
-    if (!panes.ActiveList().Files()->FinishReading(0)) // a network folder in it doesn't answer, or its disk is slow
+    constexpr int Moment = 300; // milliseconds: ordinary folders are read by then
+    if (!panes.ActiveList().Files()->FinishReading(
+            Moment)) // a network folder in it doesn't answer, or its disk is slow
         ShowNote(
             *panes.window(), QObject::tr("This folder is still being read. New files appear when that has ended."));
     panes.ActiveList().Files()->PutInOrder();
