@@ -60,9 +60,9 @@ void Refresh(TBrowsingPanes& panes)
 {
     if (panes.TreeHasFocus())
         panes.Tree().Refresh();
-    constexpr int Moment = 300; // milliseconds: ordinary folders are read by then
-    if (!panes.ActiveList().Files()->FinishReading(
-            Moment)) // a network folder in it doesn't answer, or its disk is slow
+    constexpr int Moment = 300; // milliseconds, in which most folders are read. Others lie on a slow disk, or hold a
+                                // link to a network folder that doesn't answer.
+    if (!panes.ActiveList().Files()->FinishReading(Moment))
         ShowNote(
             *panes.window(), QObject::tr("This folder is still being read. New files appear when that has ended."));
     panes.ActiveList().Files()->PutInOrder();
