@@ -39,9 +39,10 @@ using TestApplication = QGuiApplication;
 
 #ifdef SUITE_SANITIZE
 // A library of the HEIF encoder keeps some memory until the process ends, Qt PDF with each document that it refuses.
+// GLib frees what it keeps of a thread as that ends, which may be just when leaks are looked for.
 extern "C" const char* __lsan_default_suppressions()
 {
-    return "leak:libx265\nleak:libQt6Pdf";
+    return "leak:libx265\nleak:libQt6Pdf\nleak:libglib-2.0";
 }
 #endif
 
