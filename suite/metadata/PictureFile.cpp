@@ -6,24 +6,19 @@
 
 #include <QFile>
 
-TPictureFile::TPictureFile(const QString& path)
+TPictureFile::TPictureFile(const QString& path, const TIESavedFile& saved)
     : fPath(path)
     , fWatch(path.isEmpty() ? nullptr : WatchNames({ path }))
     , fMoves(MovedFiles().Count())
+    , fStamp(saved.Stamp)
+    , fImageData(saved.ImageData)
 {
-    if (path.isEmpty())
+    if (path.isEmpty() || !fImageData.isEmpty())
         return;
     QFile file(path);
     fImageData = StoredImageOf(file);
-    fStamp = IEStampOfOpened(file);
-}
-
-TPictureFile::TPictureFile(const QString& path, const TIESavedFile& saved)
-    : TPictureFile(path)
-{
-    fStamp = saved.Stamp;
-    if (!saved.ImageData.isEmpty())
-        fImageData = saved.ImageData;
+    if (fStamp.Size < 0)
+        fStamp = IEStampOfOpened(file);
 }
 
 TPictureFile TPictureFile::With(const QString& path, const std::function<TFileStamp()>& read)

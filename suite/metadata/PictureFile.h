@@ -12,8 +12,8 @@ class TPictureFile
 {
 public:
     TPictureFile() = default; // none
-    explicit TPictureFile(const QString& path); // make it before the picture is read
-    TPictureFile(const QString& path, const TIESavedFile& saved); // by this program
+    // Make it before the picture is read. What this program has saved there itself is known.
+    explicit TPictureFile(const QString& path, const TIESavedFile& saved = {});
     // Has `read` read the picture, which answers what it has opened. Where another file had got the name just then, the
     // picture counts as one whose file is gone.
     static TPictureFile With(const QString& path, const std::function<TFileStamp()>& read);
