@@ -68,10 +68,34 @@ private:
 
 } // namespace
 
+bool IEIsReadOnce(int file)
+{
+    return lseek(file, 0, SEEK_CUR) < 0 && errno == ESPIPE;
+}
+
+int IEReadOnce(int file, const std::function<int(const char* piece, qint64 size)>& take)
+{
+    struct alignas(4096) TPiece // as direct reading asks on some disks
+    {
+        char Bytes[64 << 10];
+    };
+    const auto piece = std::make_unique_for_overwrite<TPiece>();
+    // Else the system cuts a longer one off where the old one ended.
+    fcntl(file, F_SETFL, fcntl(file, F_GETFL) | O_DIRECT);
+    qint64 left = IEStampOfFile(file).Size;
+    ssize_t size;
+    while ((size = read(file, piece->Bytes, sizeof piece->Bytes)) > 0) {
+        left -= size;
+        if (const int error = take(piece->Bytes, size))
+            return error;
+    }
+    return size < 0 ? errno : left == 0 ? 0 : ESTALE;
+}
+
 bool IEMakeSeekable(QFile& file)
 {
     static auto* const recent = new TRecentCopies; // never deleted, since threads may read to the very end
-    if (lseek(file.handle(), 0, SEEK_CUR) >= 0 || errno != ESPIPE)
+    if (!IEIsReadOnce(file.handle()))
         return true;
     TOriginal original; // noted now, since another file may have its name when all is read
     original.Stamp = IEStampOfFile(file.handle(), &original.Id);
@@ -79,13 +103,9 @@ bool IEMakeSeekable(QFile& file)
     if (OnlyLooks && recent->Give(original.Stamp, file))
         return true;
     TIETemporaryFileStream copy;
-    QByteArray piece(1 << 20, Qt::Uninitialized);
-    ssize_t size;
-    while ((size = read(file.handle(), piece.data(), size_t(piece.size()))) > 0)
-        if (copy.write(piece.constData(), size) != size)
-            return false;
-    const bool isWhole = size == 0 && copy.size() == original.Stamp.Size; // a broken connection looks like the end
-    if (!isWhole || !copy.seek(0) || dup3(copy.handle(), file.handle(), O_CLOEXEC) < 0)
+    const int error = IEReadOnce(
+        file.handle(), [&](const char* piece, qint64 size) { return copy.write(piece, size) == size ? 0 : EIO; });
+    if (error || !copy.seek(0) || dup3(copy.handle(), file.handle(), O_CLOEXEC) < 0)
         return false;
     recent->Keep(original.Stamp, copy.handle());
     return true;

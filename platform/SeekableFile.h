@@ -3,7 +3,14 @@
 
 #include "platform/FileId.h"
 
+#include <functional>
+
 class QFile;
+
+[[nodiscard]] bool IEIsReadOnce(int file);
+// Reads such a file in pieces, each of which `take` answers with 0 or an error. Answers that, the system's error, or
+// ESTALE where it isn't as long as the drive has told: the connection has broken, or another computer has replaced it.
+[[nodiscard]] int IEReadOnce(int file, const std::function<int(const char* piece, qint64 size)>& take);
 
 // There the open file is exchanged for a private copy of it. False when it can't be read to its end.
 [[nodiscard]] bool IEMakeSeekable(QFile& file);

@@ -51,6 +51,21 @@ TEST(SeekableFile, IsNoneWhereTheConnectionEndsBeforeTheFile)
     EXPECT_FALSE(IEMakeSeekable(file));
 }
 
+TEST(SeekableFile, IsNotCutOffWhereAnotherComputerHasMadeItLonger)
+{
+    QTemporaryFile stored;
+    const QByteArray old(64 << 10, 'x');
+    ASSERT_TRUE(stored.open() && stored.write(old) == old.size() && stored.flush());
+    int pieces = 0;
+    const auto take = [&](const char*, qint64) { // the drive has told the old length by now
+        return pieces++ > 0 || (stored.write(old) == old.size() && stored.flush()) ? 0 : EIO;
+    };
+    QFile file(stored.fileName());
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(IEReadOnce(file.handle(), take), ESTALE);
+    EXPECT_EQ(pieces, 2);
+}
+
 TEST(SeekableFile, IsFetchedOnceForAllWhoOnlyLookAtIt)
 {
     QTemporaryFile stored;

@@ -2,6 +2,7 @@
 
 #include "controls/files/transfer/Place.h"
 #include "platform/FileAttributes.h"
+#include "platform/SeekableFile.h"
 
 #include <cerrno>
 #include <memory>
@@ -38,6 +39,17 @@ int TFileCopy::TakeContent(int from, const TOpenFolder& folder, const std::funct
     fFile = fPart.Create(folder, 0600);
     if (fFile < 0)
         return errno;
+    const auto put = [&](const char* piece, qint64 size) {
+        for (qint64 written = 0; written < size;) {
+            const ssize_t part = write(fFile, piece + written, size_t(size - written));
+            if (part < 0)
+                return errno;
+            written += part;
+        }
+        return advance(size) ? 0 : ECANCELED;
+    };
+    if (IEIsReadOnce(from))
+        return IEReadOnce(from, put);
     for (ssize_t size; (size = copy_file_range(from, nullptr, fFile, nullptr, PartSize, 0)) > 0;)
         if (!advance(size))
             return ECANCELED;
@@ -45,16 +57,10 @@ int TFileCopy::TakeContent(int from, const TOpenFolder& folder, const std::funct
     const auto buffer = std::make_unique_for_overwrite<char[]>(PartSize); // memory that isn't touched costs nothing
     for (;;) {
         const ssize_t size = read(from, buffer.get(), PartSize);
-        for (ssize_t written = 0; written < size;) {
-            const ssize_t part = write(fFile, buffer.get() + written, size_t(size - written));
-            if (part < 0)
-                return errno;
-            written += part;
-        }
         if (size <= 0)
             return size == 0 ? 0 : errno;
-        if (!advance(size))
-            return ECANCELED;
+        if (const int error = put(buffer.get(), size))
+            return error;
     }
 }
 

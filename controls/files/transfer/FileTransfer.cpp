@@ -390,6 +390,8 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat& 
     }
     if (error == 0)
         error = copy.Appear(input, source, Kind == Move ? AllFacts : FactsOfCopy, to, replaced);
+    if (error == ESTALE)
+        return Fail(from.Path, error);
     if (error != 0)
         return error != ECANCELED && FailToMake(to, error);
     if (Kind == Move)
