@@ -72,8 +72,8 @@ TFile TFollowedFiles::FileOrNewVersion(qsizetype index) const
         return file;
     constexpr std::chrono::seconds WhileItIsWritten(2); // it gets the name at its end
     const TFile now = IEFileAt(NewFile(fFiles[index], MovedFiles().Since(fMoves)).Path);
-    const bool isNewer =
-        now.Id.Created == 0 || std::chrono::nanoseconds(now.Id.Created) > (fTime - WhileItIsWritten).time_since_epoch();
+    // Where nobody knows when a file was made, as on network drives, this may be any other.
+    const bool isNewer = std::chrono::nanoseconds(now.Id.Created) > (fTime - WhileItIsWritten).time_since_epoch();
     return now.Id.Exists() && !now.Id.IsFolder && isNewer ? now : TFile();
 }
 
@@ -91,7 +91,7 @@ QString TFollowedFiles::Write(qsizetype index, const std::function<QString(const
         TFile file = File(index);
         if (file.Path.isEmpty()) {
             file = FileOrNewVersion(index);
-            if (file.Id.Created == 0) // it may be any other
+            if (file.Path.isEmpty())
                 return WhyMissing(fGiven[index]);
         }
         const TFileStamp before = IEStampOfFile(file.Path);

@@ -23,7 +23,8 @@ public:
     QStringList Names() const; // that they have now as far as is known: the disk isn't asked
     TFile File(qsizetype index) const; // without a path when it is missing
     QString Path(qsizetype index) const { return File(index).Path; }
-    // For a copy, which harms nobody: also a file that has been saved under its name since it was chosen.
+    // For a copy, which harms nobody: also a file that has been saved under its name since it was chosen, where the
+    // volume knows that.
     TFile FileOrNewVersion(qsizetype index) const;
     // The turn of one of them: `work` runs unless it is missing, and answers an empty text or why it failed.
     QString Work(qsizetype index, const std::function<QString(const TFile& file)>& work) const;

@@ -7,7 +7,20 @@
 
 #include <deque>
 #include <fcntl.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
 #include <thread>
+#include <unistd.h>
+
+static bool HidesWhenMade = false; // as network drives
+
+extern "C" int statx(int folder, const char* name, int flags, unsigned mask, struct statx* facts) noexcept
+{
+    const long result = syscall(SYS_statx, folder, name, flags, mask, facts);
+    if (HidesWhenMade)
+        facts->stx_mask &= ~STATX_BTIME;
+    return int(result);
+}
 
 TEST(MovedFiles, PathsFollowTheirFilesInOrder)
 {
@@ -225,6 +238,9 @@ TEST(FollowedFiles, WhatOthersSaveAnewIsTheSameFileAndNoOlderOne)
     EXPECT_EQ(files.Paths(), QStringList());
     EXPECT_EQ(files.FileOrNewVersion(0).Path, a);
     EXPECT_EQ(files.FileOrNewVersion(1).Path, "");
+    HidesWhenMade = true;
+    EXPECT_EQ(files.FileOrNewVersion(0).Path, ""); // it may be any other
+    HidesWhenMade = false;
     int times = 0;
     const auto write = [&](const TFile& file) -> QString {
         if (++times == 1)
