@@ -20,6 +20,15 @@ constexpr double LargestMargin = 20, LargestSize = 39; // inches
 constexpr int MostCells = 30; // in a row or column
 constexpr int MostCopies = 999;
 
+// Paper that is printed to its edges wants no margins, and a label has no room for them.
+bool WantsNoMargins(const TIEPrinter& printer)
+{
+    constexpr double LeastPhoto = 80; // millimetres; labels are smaller
+    const QSizeF paper = printer.Layout.fullRect(QPageLayout::Millimeter).size();
+    return !printer.Queue.isEmpty()
+        && (printer.Layout.minimumMargins().isNull() || std::min(paper.width(), paper.height()) < LeastPhoto);
+}
+
 } // namespace
 
 TPrintForm::TPrintForm(QWidget* window, const TPrinters& printers, TPrintSubject& subject, TPrintChoice& choice)
@@ -169,14 +178,13 @@ QLayout* TPrintForm::MakeBottomBar()
     return bar;
 }
 
-// Whoever takes paper that is printed to its edges wants no others.
 void TPrintForm::PrinterChanged()
 {
     const TIEPrinter& printer = IEPrinter();
     fCopiesBox->setEnabled(!printer.Queue.isEmpty());
-    const bool isBorderless = !printer.Queue.isEmpty() && printer.Layout.minimumMargins().isNull();
-    if (std::exchange(fIsBorderless, isBorderless) != isBorderless) {
-        fMargins.fill(isBorderless ? 0 : TIOPrintPreviewParams().Page.Margins.left());
+    const bool wantsNone = WantsNoMargins(printer);
+    if (std::exchange(fWantsNoMargins, wantsNone) != wantsNone) {
+        fMargins.fill(wantsNone ? 0 : TIOPrintPreviewParams().Page.Margins.left());
         fControls.ShowLengths();
     }
     ShowChoice();

@@ -52,7 +52,7 @@ private:
     TPrintSubject& fSubject;
     TPrintChoice& fChoice;
     std::array<double, 4> fMargins; // left, top, right, bottom
-    bool fIsBorderless = false;
+    bool fWantsNoMargins = false;
     TPrintControls fControls { [this] { ShowChoice(); } };
 
     TPagePreview* fPreview;
