@@ -208,6 +208,11 @@ struct TOptions
             values.remove("media");
             values.remove("PageSize");
         }
+        // A landscape page that is to be turned over as in a book is bound at the paper's short edge.
+        constexpr const char *LongEdge = "two-sided-long-edge", *ShortEdge = "two-sided-short-edge";
+        if (QString& sides = values["sides"];
+            printer.Layout.orientation() == QPageLayout::Landscape && sides.startsWith("two-sided"))
+            sides = sides == LongEdge ? ShortEdge : LongEdge;
         values["copies"] = QString::number(printer.Copies);
         // The page has the paper's size, but for a hair, which would stay white at an edge.
         values["print-scaling"] = printer.Layout.minimumMargins().isNull() ? "fill" : "none";

@@ -47,6 +47,12 @@ constexpr const char* Photo = R"PPD(*PPD-Adobe: "4.3"
 *InputSlot Upper/Upper: ""
 *InputSlot Lower/Lower: ""
 *CloseUI: *InputSlot
+*OpenUI *Duplex/Sides: PickOne
+*DefaultDuplex: None
+*Duplex None/One: ""
+*Duplex DuplexNoTumble/Long Edge: ""
+*Duplex DuplexTumble/Short Edge: ""
+*CloseUI: *Duplex
 )PPD";
 
 bool HappensSoon(const std::function<bool()>& event)
@@ -119,11 +125,12 @@ TEST_F(PrintQueues, GetWhatWasChosenAndSayWhyTheyRefuse)
     for (const TIEPaper& paper : abilities.Papers)
         papers += paper.Name;
     ASSERT_EQ(papers.join('|').toStdString(), "A4|A6|A6, borderless");
-    ASSERT_EQ(abilities.Settings.size(), 1u);
+    ASSERT_EQ(abilities.Settings.size(), 2u);
 
     IEPrinter() = { .Queue = "Photo", .Title = "Holiday" };
     IEPrinter().SetPaper(abilities.Papers[2], QPageLayout::Landscape);
     IEPrinter().Settings["media-source"] = abilities.Settings[0].Values.last();
+    IEPrinter().Settings["sides"] = "two-sided-long-edge";
     { // without an end nothing is printed
         const TIEPrintJob stopped;
     }
@@ -136,6 +143,7 @@ TEST_F(PrintQueues, GetWhatWasChosenAndSayWhyTheyRefuse)
     ASSERT_TRUE(HappensSoon([&] { return Log().contains("Job completed"); }));
     EXPECT_TRUE(Log().contains("PageSize=A6.Borderless")) << qPrintable(Log());
     EXPECT_TRUE(Log().contains("InputSlot=Lower"));
+    EXPECT_TRUE(Log().contains("Duplex=DuplexTumble")); // the page lies
     EXPECT_FALSE(Log().contains("[Job 2]"));
 
     QProcess::execute("/usr/sbin/cupsreject", { "Photo" });
