@@ -8,6 +8,8 @@
 #include <QFile>
 #include <QRegularExpression>
 
+#include <cerrno>
+
 namespace {
 
 QString WhyRefused(const QString& path, const QString& newPath)
@@ -27,12 +29,14 @@ QString WhyRefused(const QString& path, const QString& newPath)
     return {};
 }
 
-QString MoveFile(const QString& path, const QString& newPath)
+QString MoveFile(const TFile& file, const QString& newPath)
 {
-    if (newPath == path)
+    if (newPath == file.Path)
         return {};
-    const QString name = newPath.mid(path.lastIndexOf('/') + 1);
-    const int error = GiveName(QFile::encodeName(path), QFile::encodeName(newPath));
+    const QString name = newPath.mid(file.Path.lastIndexOf('/') + 1);
+    const int error = GiveName(QFile::encodeName(file.Path), QFile::encodeName(newPath), file.Id);
+    if (error == ESTALE)
+        return WhyMissing(file.Path);
     if (error == EEXIST)
         return QObject::tr("\"%1\" exists already.").arg(name);
     return error == 0 ? QString() : QString("\"%1\": %2").arg(name, WhyNotNamed(newPath, error));
@@ -101,23 +105,23 @@ void TRenaming::Go(qsizetype file)
 }
 
 // Several names may lead to one file, so it is first looked for where it was put.
-QString TRenaming::PathOf(qsizetype file) const
+TFile TRenaming::Find(qsizetype file) const
 {
     const TFile now = fFiles.File(file);
     const TFile put { fPaths[size_t(file)], now.Id };
-    return now.Id.Exists() && put.IsThere() ? put.Path : now.Path;
+    return now.Id.Exists() && put.IsThere() ? put : now;
 }
 
 // What has gone to another folder meanwhile gets its name there.
 QString TRenaming::Move(qsizetype file, QString newPath)
 {
-    const QString path = PathOf(file);
-    if (path.isEmpty())
+    const TFile now = Find(file);
+    if (now.Path.isEmpty())
         return WhyMissing(fFiles.Given()[file]);
     const QString& before = fPaths[size_t(file)];
     if (const qsizetype folder = before.lastIndexOf('/') + 1; newPath.startsWith(before.first(folder)))
-        newPath.replace(0, folder, path.first(path.lastIndexOf('/') + 1));
-    const QString problem = MoveFile(path, newPath);
+        newPath.replace(0, folder, now.Path.first(now.Path.lastIndexOf('/') + 1));
+    const QString problem = MoveFile(now, newPath);
     if (problem.isEmpty())
         fPaths[size_t(file)] = newPath;
     return problem;
@@ -128,7 +132,7 @@ void TRenaming::GoRound(const std::vector<qsizetype>& files)
 {
     TFileMoves done;
     const auto move = [&](qsizetype file, const QString& newPath) {
-        const QString path = PathOf(file), problem = Move(file, newPath);
+        const QString path = Find(file).Path, problem = Move(file, newPath);
         if (problem.isEmpty())
             done.prepend({ path, fPaths[size_t(file)] });
         return problem;
@@ -142,7 +146,7 @@ void TRenaming::GoRound(const std::vector<qsizetype>& files)
         problem = move(first, name);
     if (!problem.isEmpty())
         for (const TFileMove& back : done)
-            if (const QString failure = MoveFile(back.To, back.From); !failure.isEmpty())
+            if (const QString failure = MoveFile({ back.To, {} }, back.From); !failure.isEmpty())
                 problem += ' ' + failure;
     for (const qsizetype file : files)
         (*fOutcomes)[size_t(file)] = problem;

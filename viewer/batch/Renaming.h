@@ -34,7 +34,7 @@ private:
     TQueue QueueOf(qsizetype file) const;
     void Go(qsizetype file);
     void GoRound(const std::vector<qsizetype>& files);
-    QString PathOf(qsizetype file) const;
+    TFile Find(qsizetype file) const;
     QString Move(qsizetype file, QString newPath); // answers why it stays
 
     const TFollowedFiles& fFiles;
