@@ -120,6 +120,8 @@ int MoveToTrashOfVolume(const TOpenFolder& folder, const QString& path, const TF
     const QStorageInfo volume(QFileInfo(path).path());
     if (!volume.isValid())
         return NoTrashHere;
+    if (volume.isReadOnly()) // as a card with its lock on
+        return EROFS;
     const QDir top(volume.rootPath());
     const TTrashedFile file = { folder, QFileInfo(path).fileName(), id, top.relativeFilePath(path) };
     const TOpenFolder root(QFile::encodeName(top.path())), shared(root, ".Trash");
