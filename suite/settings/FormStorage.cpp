@@ -116,7 +116,12 @@ void ShowFullScreenOn(QScreen& monitor, QWidget& window)
     if (!window.isFullScreen())
         return show();
     window.setWindowState(Qt::WindowNoState); // Wayland asks only a window that becomes full screen where
-    new TStateAnswer(window, show);
+    new TStateAnswer(window, [&window, show, size = monitor.size() * 0.9] {
+        // Between monitors of different scales GNOME gives it twice its size each time, without end.
+        window.resize(window.size().boundedTo(size));
+        window.repaint(); // which tells the size
+        show();
+    });
 }
 
 void LeaveFullScreen(QWidget& window, Qt::WindowStates state)
