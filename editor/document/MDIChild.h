@@ -59,8 +59,6 @@ public:
     // The file that holds all of what is shown, also what the screen can't show: it was read from there, or copied to
     // it. Empty: it was edited since, or the file has changed.
     QString FileAsShown() { return fWork.FindSource(); }
-    // From what was shown, not as a copy: the file holds no more than that.
-    bool HasWrittenItsFile() const { return FileName() != fWork.Picture().Source.Path(); }
     void Edit(const QString& caption, const std::function<void()>& operation); // names its undo entry, if it makes one
     // Several steps, which may change all layers: one undo entry, and all is as it was where the operation throws.
     void EditAtOnce(const QString& caption, const std::function<void()>& operation);

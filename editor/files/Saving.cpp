@@ -69,7 +69,8 @@ TReplacingPages ReplacingPages(const TMDIChild& document, const QString& path)
 
 // What the file holds and the document doesn't, in sentences. `known` is what the document's own file was called when
 // the dialog was opened. A copy loses nothing of the document's own file.
-QStringList LossesBySaving(TMDIChild& document, const QString& path, const QString& known, bool isCopy)
+QStringList LossesBySaving(
+    TMDIChild& document, const QString& path, const QString& known, bool isCopy, bool hasWrittenFile)
 {
     if (!QFileInfo::exists(path))
         return {};
@@ -79,8 +80,9 @@ QStringList LossesBySaving(TMDIChild& document, const QString& path, const QStri
     if (isCopy && path == own)
         return {};
     TReplacingPicture by;
+    by.HasWrittenFile = hasWrittenFile;
     if (path == own)
-        by = { document.View().BackgroundBitmap().Change, document.HasWrittenItsFile() };
+        by.Change = document.View().BackgroundBitmap().Change;
     TFileContents old, saved;
     const auto read = [&](TWorker&) {
         if (document.Pages() && !isCopy)
@@ -103,9 +105,10 @@ QStringList LossesBySaving(TMDIChild& document, const QString& path, const QStri
 enum TReplaceAnswer { Replace, AnotherName, Cancel };
 
 // The dialog has asked whether to replace a file, but not told what would be lost.
-TReplaceAnswer AskToReplace(TMDIChild& document, const QString& path, const QString& known, bool isCopy)
+TReplaceAnswer AskToReplace(
+    TMDIChild& document, const QString& path, const QString& known, bool isCopy, bool hasWrittenFile)
 {
-    QStringList losses = LossesBySaving(document, path, known, isCopy);
+    QStringList losses = LossesBySaving(document, path, known, isCopy, hasWrittenFile);
     const bool losesOfFile = !losses.isEmpty();
     const QString lostFields = path == known || isCopy ? QString() : LostFields(document.IO().Params(), path);
     if (!lostFields.isEmpty())
@@ -273,6 +276,8 @@ bool TDocumentSaver::SaveAs(TMDIChild& document)
     const TWritten written = document.Pages() ? SavePages(document) : SaveImage(document, withLayers);
     if (!written)
         return false;
+    if (!fDialog.KeepsFile)
+        fWritten.push_back(written->Stamp);
     document.SavedAs(fDialog.FileName, *written, withLayers, fDialog.KeepsFile);
     TakeBackFailures(QObject::tr("Save As"), Failure(), { fDialog.FileName });
     return true;
@@ -315,7 +320,8 @@ template <class THub> bool TDocumentSaver::ChooseFile(TMDIChild& document, THub&
         fDialog.KeepsFile &= !document.FileAsShown().isEmpty(); // others may have changed it meanwhile
         do { // others may write to the file while the question stands
             hub.Replaced = IEStampOfFile(fDialog.FileName);
-            answer = AskToReplace(document, fDialog.FileName, known, fDialog.KeepsFile);
+            const bool hasWritten = std::ranges::count(fWritten, hub.Replaced) > 0;
+            answer = AskToReplace(document, fDialog.FileName, known, fDialog.KeepsFile, hasWritten);
         } while (answer == Replace && IEStampOfFile(fDialog.FileName) != hub.Replaced);
     }
     return answer == Replace;

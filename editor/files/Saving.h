@@ -2,8 +2,10 @@
 #pragma once
 
 #include "controls/dialogs/files/ImageFileDialogs.h"
+#include "platform/FileId.h"
 
 #include <optional>
+#include <vector>
 
 class TMDIChild;
 struct TIESavedFile;
@@ -26,4 +28,5 @@ private:
     void UpdateExif(TZidarUdIO& io) const;
 
     TSaveZidarUdDialog fDialog;
+    std::vector<TFileStamp> fWritten; // from what was seen, not as copies: these files hold no more than that
 };

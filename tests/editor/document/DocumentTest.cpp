@@ -817,6 +817,20 @@ TEST_F(Saving, MeasuredValuesStayOrAreNamed)
     }
 }
 
+TEST_F(Saving, APosterGoesInTurnIntoFilesThatEditorHasWritten)
+{
+    Frame.NewDocument(NoisyPicture(40, 30));
+    for (const char* name : { "a.pdf", "a.svg", "a.png", "a.pdf", "a.svg", "a.png" }) {
+        SaveAs(name);
+        Run("Negative1");
+    }
+    EXPECT_EQ(Messages.Texts, QStringList());
+    Folder.Write("a.svg", "<svg xmlns='http://www.w3.org/2000/svg'><text>Poster</text></svg>");
+    Messages.Answer = "Cancel";
+    SaveAs("a.svg");
+    EXPECT_TRUE(Messages.Texts.value(0).contains("drawings")) << qPrintable(Messages.Texts.join('|'));
+}
+
 TEST_F(Saving, TheInksOfAFileBecomeRgbOnlyAfterAWord)
 {
     QBuffer file;
