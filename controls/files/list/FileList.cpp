@@ -387,7 +387,7 @@ void TFileList::TakeSelection()
     fSelectedRows = SelectedRows();
     fStandsAt.reset();
     if (!fSelectedRows.empty()) { // the next one takes the place of what leaves
-        const QRect cell = visualRect(fHasLostCurrent ? IndexOf(fSelectedRows.front()) : currentIndex());
+        const QRect cell = visualRect(currentIndex());
         if (cell.intersects(viewport()->rect()))
             fStandsAt = cell.topLeft();
     }
@@ -449,7 +449,7 @@ void TFileList::GoOnAfter(const QStringList& leaving)
     fLeaving = { leaving.begin(), leaving.end() };
 }
 
-// The focus goes to the neighbour of what leaves, so that one can go on from there.
+// The focus goes to what stays selected, else to the neighbour of what leaves, so that one can go on from there.
 void TFileList::KeepPlace(const std::vector<bool>& leaving)
 {
     if (IsEditing() && leaving[size_t(fEdited.row())]) {
@@ -477,6 +477,13 @@ void TFileList::KeepPlace(const std::vector<bool>& leaving)
     int row = currentIndex().row();
     if (row < 0 || !leaving[size_t(row)])
         return;
+    std::vector<int> staying = selected;
+    std::erase_if(staying, [&](int other) { return leaving[size_t(other)]; });
+    if (!staying.empty()) {
+        const int nearest = std::ranges::min(staying, {}, [row](int other) { return std::abs(other - row); });
+        selectionModel()->setCurrentIndex(IndexOf(nearest), QItemSelectionModel::NoUpdate);
+        return;
+    }
     fHasLostCurrent = true;
     int next = row;
     while (next < int(leaving.size()) && leaving[size_t(next)])

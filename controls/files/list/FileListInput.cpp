@@ -239,7 +239,7 @@ void TFileList::keyPressEvent(QKeyEvent* event)
     } else if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && !IsEditing()) {
         if (row >= 0 && selectionModel()->isSelected(currentIndex()))
             Open(row, &TFileList::ItemEnter);
-    } else if (const int step = StepOf(*event); step != 0 && fHasLostCurrent && SelectedCount() == 0) {
+    } else if (const int step = StepOf(*event); step != 0 && fHasLostCurrent) {
         SelectRow(Next(step));
     } else if (row == 0 && SelectedCount() == 0 && LeadsToFirst(*event)) {
         SelectRow(0); // it has the cursor already, so that moving would pass it over

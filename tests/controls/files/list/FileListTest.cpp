@@ -355,6 +355,18 @@ TEST_F(FileList, OnlyOnesOwnDeletingSelectsTheNext)
     }
 }
 
+TEST_F(FileList, StepsGoOnFromTheOneOfTwoThatStays)
+{
+    Show(6, elsReport);
+    Click(2);
+    Click(3, Qt::ShiftModifier);
+    QFile::remove(Folder.Path("f0003.txt"));
+    ASSERT_TRUE(WaitFor([&] { return List->Count() == 5; }));
+    EXPECT_EQ(List->SelectedFile(), "f0002.txt");
+    Press(Qt::Key_Down);
+    EXPECT_EQ(List->SelectedFile(), "f0004.txt") << "passed over, nobody sees it";
+}
+
 TEST_F(FileList, TypingANameEndsWithItsFileAndStartsNothing)
 {
     Show(6, elsReport);
