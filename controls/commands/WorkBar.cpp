@@ -100,7 +100,8 @@ public:
 protected:
     bool event(QEvent* event) override
     {
-        if (event->type() != QEvent::KeyPress && event->type() != QEvent::ShortcutOverride)
+        const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
+        if (!isKey || static_cast<QKeyEvent*>(event)->modifiers() == Qt::AltModifier) // a button's own letter
             return QFrame::event(event);
         event->accept(); // who is here doesn't mean the window's commands
         if (event->type() == QEvent::KeyPress)

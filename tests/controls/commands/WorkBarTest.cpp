@@ -145,6 +145,13 @@ TEST_F(WorkBar, OnlyWhoGoesThereAnswersByKeyboard)
     QTest::keyClick(yes, Qt::Key_Return);
     EXPECT_EQ(Answer, "Yes");
     EXPECT_TRUE(WaitFor([this] { return FieldOf(Window).hasFocus(); }));
+
+    Ask();
+    ASSERT_TRUE(CanClick(Window, "Yes"));
+    ButtonIn<QPushButton>(Window, "No")->setText("&No");
+    QTest::keyClick(&FieldOf(Window), Qt::Key_F6);
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_N, Qt::AltModifier);
+    EXPECT_TRUE(WaitFor([this] { return Answer == "No"; })) << "by its letter, too";
 }
 
 TEST_F(WorkBar, TheKeyAlsoLeadsThereFromAToolWindowAndBack)
