@@ -213,6 +213,8 @@ void TPropertyGrid::mouseDoubleClickEvent(QMouseEvent* event)
 void TPropertyGrid::keyPressEvent(QKeyEvent* event)
 {
     fEditSoon.stop();
+    if (event->matches(QKeySequence::NextChild) || event->matches(QKeySequence::PreviousChild))
+        return event->ignore(); // of the pages around it
     const bool isTyped = !event->text().isEmpty() && event->text()[0].isPrint();
     const bool isPasted = event->matches(QKeySequence::Paste) && !QGuiApplication::clipboard()->text().isEmpty();
     // On its name: it is the value that is meant.

@@ -5,6 +5,7 @@
 #include <QAccessible>
 #include <QClipboard>
 #include <QLineEdit>
+#include <QTabWidget>
 #include <QtTest>
 
 TEST(PropertyGrid, WhatIsTypedAfterAClickLandsInTheChosenCell)
@@ -149,6 +150,18 @@ TEST(PropertyGrid, TabGoesFromValueToValueAndOutBehindTheLast)
         { Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Backtab, Qt::Key_Backtab, Qt::Key_Backtab, Qt::Key_Tab })
         press(key);
     EXPECT_EQ(way.toStdString(), "a b after b a before a ");
+}
+
+TEST(PropertyGrid, ControlTabTurnsToTheNextPage)
+{
+    QTabWidget pages;
+    auto* const grid = new TPropertyGrid("Grid", "Name");
+    grid->SetLabels({ "a", "b" });
+    pages.addTab(grid, "EXIF");
+    pages.addTab(new QLineEdit, "IPTC");
+    pages.show();
+    QTest::keyClick(grid, Qt::Key_Tab, Qt::ControlModifier);
+    EXPECT_EQ(pages.currentIndex(), 1);
 }
 
 TEST(PropertyGrid, AScreenReaderSaysWhoseValueACellHolds)
