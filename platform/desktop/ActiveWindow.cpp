@@ -15,19 +15,20 @@ template <typename T> std::unique_ptr<T, decltype(&std::free)> Owned(T* reply)
     return { reply, &std::free };
 }
 
+xcb_connection_t* Link()
+{
+    return qGuiApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
+}
+
 // Under a name from Extended Window Manager Hints; elsewhere than on X none.
 QList<xcb_window_t> ListedWindows(std::string_view name)
 {
     constexpr uint32_t Most = 10'000;
     if (QGuiApplication::platformName() != "xcb")
         return {};
-    xcb_connection_t* const link = qGuiApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
-    const auto atom = Owned(xcb_intern_atom_reply(link, xcb_intern_atom(link, 0, name.size(), name.data()), nullptr));
-    if (!atom)
-        return {};
-    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(link)).data->root;
-    const auto list = Owned(
-        xcb_get_property_reply(link, xcb_get_property(link, 0, root, atom->atom, XCB_ATOM_WINDOW, 0, Most), nullptr));
+    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(Link())).data->root;
+    const auto list = Owned(xcb_get_property_reply(
+        Link(), xcb_get_property(Link(), 0, root, NumberOnX(name), XCB_ATOM_WINDOW, 0, Most), nullptr));
     if (!list)
         return {};
     const auto* const first = static_cast<const xcb_window_t*>(xcb_get_property_value(list.get()));
@@ -40,6 +41,13 @@ QList<xcb_window_t> ActiveWindow()
 }
 
 } // namespace
+
+uint32_t NumberOnX(std::string_view name)
+{
+    const auto atom =
+        Owned(xcb_intern_atom_reply(Link(), xcb_intern_atom(Link(), 0, name.size(), name.data()), nullptr));
+    return atom ? atom->atom : xcb_atom_t(XCB_ATOM_NONE);
+}
 
 TKeys WhereKeysAre()
 {

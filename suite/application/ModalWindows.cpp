@@ -4,66 +4,81 @@
 #include "suite/application/Activation.h"
 #include "suite/application/SuiteApplication.h"
 
-#include <QPointer>
+#include <QAbstractNativeEventFilter>
 #include <QTimer>
 #include <QWidget>
 #include <QWindow>
 
-#include <utility>
+#include <xcb/xcb.h>
 
 namespace {
 
 // Properties of a window
 constexpr char IsFollowed[] = "isFollowed"; // since it has had the keys
-constexpr char WasMaximized[] = "wasMaximized"; // of a modal one, until it was minimised
+constexpr char IsAway[] = "isAway"; // a modal one: minimised, with those that it blocks
+constexpr char WasMaximized[] = "wasMaximized"; // until then: Qt's own title bar forgets it
 
-bool IsLeft = false; // the modal one: minimised, or the one that it blocks got its keys
+constexpr int Settles = 300; // milliseconds: X tells in them what is minimised, and who gets the keys then
 
-// Whether the window that closes takes the program's keys with it. Until the desktop tells more, Qt leaves them to the
-// one that closed before, as a question does in a dialog.
-bool ClosesWithKeys()
+bool IsX()
 {
-    const QWindow* const focused = QGuiApplication::focusWindow();
-    return QGuiApplication::applicationState() == Qt::ApplicationActive && !(focused && focused->isVisible());
+    return QGuiApplication::platformName() == "xcb";
 }
 
-void MinimizeBlocked(const QWindow& modal)
+void MinimizeBlocked(QWindow& modal)
 {
-    IsLeft = true;
     for (QWindow* blocked = modal.transientParent(); blocked; blocked = blocked->transientParent())
         if (blocked->isVisible())
             blocked->setWindowStates(blocked->windowStates() | Qt::WindowMinimized);
+    QTimer::singleShot(Settles, &modal, [&modal] { modal.setProperty(IsAway, true); });
 }
 
-// Somebody comes back to it, or the desktop gives it the keys of the modal one. Wayland doesn't say that this was
-// minimised, but paints it no more.
-void BlockedHasFocus(QWidget& modal)
+void ComeBack(QWidget& modal)
 {
-    constexpr int Shrunk = 600, Painted = 1100; // milliseconds: GNOME paints it while it shrinks
-    if (std::exchange(IsLeft, true))
+    QWindow& window = *modal.windowHandle();
+    window.setProperty(IsAway, false);
+    for (QWindow* blocked = window.transientParent(); blocked; blocked = blocked->transientParent())
+        blocked->setWindowStates(blocked->windowStates() & ~Qt::WindowMinimized);
+    if (window.property(WasMaximized).toBool())
+        window.setWindowStates(Qt::WindowMaximized);
+    window.setProperty(WasMaximized, false);
+    TSuiteApplication::BringToFront(modal); // the others may cover it
+}
+
+bool IsMinimized(const QWindow& window)
+{
+    return window.windowStates().testFlag(Qt::WindowMinimized);
+}
+
+// Somebody comes back to it, or the desktop gives it the keys of the modal one, which was just minimised. This shows
+// only a little later.
+void BlockedHasKeys(QWidget& modal)
+{
+    const int told = IsX() ? Settles : 1100; // Wayland just stops painting it, GNOME when it has shrunk
+    const bool wasAway = modal.windowHandle()->property(IsAway).toBool();
+    if (wasAway && !IsX()) // Wayland doesn't tell more
         return TSuiteApplication::BringToFront(modal);
-    auto* const stay = new QObject(&modal); // ends when the keys go elsewhere
-    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, stay, [stay] { delete stay; });
-    QTimer::singleShot(Shrunk, stay, [&modal] { modal.update(); });
-    QTimer::singleShot(Painted, stay, [&modal] {
-        const QWindow* const window = modal.isVisible() ? modal.windowHandle() : nullptr;
-        if (!window)
+    QTimer::singleShot(told / 2, &modal, [&modal] { modal.update(); });
+    QTimer::singleShot(told, &modal, [&modal, wasAway] {
+        QWindow* const window = modal.isVisible() ? modal.windowHandle() : nullptr;
+        if (!window || modal.isActiveWindow()) // closed, or back already
             return;
-        if (window->isExposed())
+        const QWindow* const blocked = window->transientParent();
+        const bool isInSight = window->isExposed() && !IsMinimized(*window);
+        if (isInSight || (wasAway && blocked && !IsMinimized(*blocked)))
             TSuiteApplication::BringToFront(modal);
         else
             MinimizeBlocked(*window);
     });
 }
 
-// GNOME may bring it back beneath the window that it blocks. A new window has it put all in order.
-void PutOnTop(QWidget& modal)
+// Whether the window that closes takes the program's keys with it. Until the desktop tells more, Qt leaves them to the
+// one that closed before, as a question does in a dialog.
+bool ClosesWithKeys()
 {
-    auto* const unseen = new QWidget(&modal, Qt::ToolTip);
-    unseen->setAttribute(Qt::WA_TranslucentBackground);
-    unseen->setGeometry({ modal.mapToGlobal(QPoint()), QSize(1, 1) });
-    unseen->show();
-    QTimer::singleShot(100, unseen, &QObject::deleteLater);
+    const QWindow* const focused = QGuiApplication::focusWindow();
+    return QGuiApplication::applicationState() == Qt::ApplicationActive && !(focused && focused->isVisible())
+        && WhereKeysAre() != TKeys::Elsewhere;
 }
 
 void FollowWindow(QWindow& window)
@@ -72,13 +87,19 @@ void FollowWindow(QWindow& window)
         const QWidget* const modal = QApplication::activeModalWidget();
         if (state != Qt::WindowMinimized || !modal || modal->windowHandle() != &window)
             return;
-        window.setProperty(WasMaximized, modal->isMaximized()); // Qt's own title bar forgets it
+        window.setProperty(WasMaximized, modal->isMaximized());
         MinimizeBlocked(window);
     });
-    // Else KDE gives the keys to the program that somebody came from.
+    // Else the desktop may give the keys to the program that somebody came from.
     QObject::connect(&window, &QWindow::visibleChanged, &window, [&window](bool isVisible) {
-        if (!isVisible && ClosesWithKeys())
-            GoOnBehind(window);
+        QWindow* const behind = window.transientParent();
+        if (isVisible || !behind || IsMinimized(*behind) || !ClosesWithKeys())
+            return;
+        if (IsX()) // when it is no longer blocked
+            QMetaObject::invokeMethod(
+                behind, [behind] { Activate(*behind); }, Qt::QueuedConnection);
+        else // while this one still has the keys to give
+            Activate(*behind);
     });
 }
 
@@ -95,77 +116,45 @@ void FollowFocus(QWindow* focused)
     if (!modal || !modal->property(IsFollowed).isValid())
         return;
     if (focused->isAncestorOf(modal))
-        return BlockedHasFocus(*widget);
-    if (focused != modal)
-        return;
-    if (std::exchange(IsLeft, false))
-        PutOnTop(*widget);
-    if (modal->property(WasMaximized).toBool()) {
-        modal->setProperty(WasMaximized, false);
-        modal->setWindowStates(Qt::WindowMaximized);
+        BlockedHasKeys(*widget);
+    else if (focused == modal && modal->property(IsAway).toBool())
+        ComeBack(*widget);
+}
+
+// On X, Qt hands the keys of a blocked window on at once, and so would bring back a full view that was just minimised.
+class TKeysOfBlocked : public QAbstractNativeEventFilter
+{
+public:
+    bool nativeEventFilter(const QByteArray&, void* message, qintptr*) override
+    {
+        constexpr int Kind = 0x7f; // else it tells who has sent the event
+        const int kind = static_cast<const xcb_generic_event_t*>(message)->response_type & Kind;
+        const auto& order = *static_cast<const xcb_client_message_event_t*>(message);
+        const auto& focus = *static_cast<const xcb_focus_in_event_t*>(message);
+        const bool isAsked = kind == XCB_CLIENT_MESSAGE && order.data.data32[0] == fTakeFocus;
+        QWidget* const modal = QApplication::activeModalWidget();
+        const QWidget* const window = isAsked               ? QWidget::find(order.window)
+            : kind == XCB_FOCUS_IN || kind == XCB_FOCUS_OUT ? QWidget::find(focus.event)
+                                                            : nullptr;
+        if (!modal || modal->windowType() != Qt::Window // a dialog can't be minimised
+            || !window || !window->windowHandle()->isAncestorOf(modal->windowHandle()))
+            return false;
+        if (kind != XCB_FOCUS_OUT)
+            BlockedHasKeys(*modal);
+        return true;
     }
-}
 
-// ---- X tells what has been minimised and what comes back, though also that of what is on another workspace
-
-constexpr int Settles = 300; // milliseconds: some desktops bring the modal one back at once
-
-bool IsMinimized(const QWindow& window)
-{
-    return window.isVisible() && window.windowStates().testFlag(Qt::WindowMinimized);
-}
-
-void ComeBack(QWindow& window)
-{
-    window.setWindowStates(window.windowStates() & ~Qt::WindowMinimized);
-    window.raise();
-    window.requestActivate();
-}
-
-void KeepTogether(QWindow& modal, QWindow& changed)
-{
-    QTimer::singleShot(Settles, &modal, [&modal, changed = QPointer(&changed)] {
-        const QWidget* const widget = QApplication::activeModalWidget();
-        if (!changed || !widget || widget->windowHandle() != &modal)
-            return;
-        if (IsMinimized(modal) && changed == &modal)
-            return MinimizeBlocked(modal);
-        if (!IsMinimized(modal) || IsMinimized(*changed))
-            return;
-        for (QWindow* each = modal.transientParent(); each && each != changed; each = each->transientParent())
-            ComeBack(*each);
-        ComeBack(modal);
-    });
-}
-
-void FollowStates(QWindow* focused)
-{
-    if (!focused || focused->type() == Qt::Popup || focused->property(IsFollowed).isValid())
-        return;
-    focused->setProperty(IsFollowed, true);
-    for (QWindow* each = focused; each; each = each->transientParent())
-        QObject::connect(
-            each, &QWindow::windowStateChanged, focused, [focused, each] { KeepTogether(*focused, *each); });
-    const QWidget* const modal = QApplication::activeModalWidget();
-    const bool isProgress = modal && modal->testAttribute(Qt::WA_ShowWithoutActivating);
-    QObject::connect(focused, &QWindow::visibleChanged, focused, [focused, isProgress](bool isVisible) {
-        QWindow* const behind = focused->transientParent();
-        if (isVisible || !behind || !ClosesWithKeys() || WhereKeysAre() == TKeys::Elsewhere)
-            return;
-        if (!IsMinimized(*behind)) {
-            ComeBack(*behind); // else the program that somebody came from gets the keys, or covers it
-            QMetaObject::invokeMethod( // KDE may have given them to the one that closes
-                behind, [behind] { behind->requestActivate(); }, Qt::QueuedConnection);
-        } else if (!isProgress)
-            QTimer::singleShot(Settles, behind, [behind] { ComeBack(*behind); }); // it may still have the keys
-    });
-}
+private:
+    const uint32_t fTakeFocus = NumberOnX("WM_TAKE_FOCUS");
+};
 
 } // namespace
 
 void KeepModalWindowsInSight(QApplication& application)
 {
-    const bool isX = QGuiApplication::platformName() == "xcb";
-    QObject::connect(
-        &application, &QGuiApplication::focusWindowChanged, &application, isX ? FollowStates : FollowFocus);
+    QObject::connect(&application, &QGuiApplication::focusWindowChanged, &application, FollowFocus);
+    if (IsX()) {
+        static TKeysOfBlocked keys;
+        application.installNativeEventFilter(&keys);
+    }
 }

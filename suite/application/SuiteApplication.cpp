@@ -81,10 +81,7 @@ TSuiteApplication::TSuiteApplication(int& argc, char** argv, const QString& name
     setApplicationDisplayName(title);
     setDesktopFileName(name);
     connect(this, &QGuiApplication::commitDataRequest, this, &TSuiteApplication::SessionEnding);
-    if (platformName().startsWith("wayland")) // elsewhere Qt does it
-        FollowWaylandKeys();
-    else if (platformName() == "xcb")
-        FollowKeysOfX();
+    PrepareActivation();
     KeepModalWindowsInSight(*this);
     EndCleanlyOnSignals();
     NameControlsForReaders();
@@ -204,5 +201,5 @@ void TSuiteApplication::BringToFront(QWidget& window)
     if (!window.isVisible()) // else newer versions of Qt select the text in its field, and the next key replaces it
         window.show();
     window.raise();
-    Activate(window);
+    Activate(*window.windowHandle());
 }

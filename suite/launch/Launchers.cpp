@@ -70,7 +70,7 @@ bool IsProgramInstalled(const QString& name)
 void StartProgram(const QString& name, const QStringList& arguments)
 {
     if (IsProgramInstalled(name))
-        StartDetached(ProgramPath(name), arguments, LeaveForNextProgram());
+        StartDetached(ProgramPath(name), arguments, LeaveOfDesktop());
 }
 
 void StartEditor(QWidget* window, const QStringList& paths)

@@ -17,7 +17,6 @@ void KeepInSight()
 TEST(ModalWindows, AreMinimizedAndComeBackWithAllThatTheyBlock)
 {
     KeepInSight();
-    QList<QWindow*> focused;
     QWidget window;
     QDialog options(&window); // not modal
     QColorDialog color(&options);
@@ -32,20 +31,17 @@ TEST(ModalWindows, AreMinimizedAndComeBackWithAllThatTheyBlock)
     EXPECT_EQ(options.windowHandle()->windowStates(), Qt::WindowMinimized);
     EXPECT_EQ(window.windowHandle()->windowStates(), Qt::WindowMinimized);
 
-    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, &window, [&](QWindow* now) { focused += now; });
-    window.windowHandle()->requestActivate();
-    WaitFor([&] { return focused.size() == 2; });
-    EXPECT_EQ(focused, QList({ window.windowHandle(), color.windowHandle() }));
-
-    // Its keys went to the main window, as when it's minimised by key; then somebody comes back to that one
-    QWidget other;
+    QWidget other; // as another program
     other.show();
-    for (const QWidget* each : { &window, &other }) {
-        each->windowHandle()->requestActivate();
-        ASSERT_TRUE(WaitFor([&] { return focused.last() == each->windowHandle(); }));
+    other.activateWindow();
+    ASSERT_TRUE(WaitFor([&] { return other.isActiveWindow() && color.windowHandle()->property("isAway").toBool(); }));
+    QList<QWindow*> focused;
+    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, &window, [&](QWindow* now) { focused += now; });
+    for (const int each : { 2, 4 }) { // from there, and by a click beside the modal one
+        window.windowHandle()->requestActivate();
+        WaitFor([&] { return focused.size() == each; });
+        EXPECT_EQ(focused.last(2), QList({ window.windowHandle(), color.windowHandle() }));
     }
-    window.windowHandle()->requestActivate();
-    EXPECT_TRUE(WaitFor([&] { return focused.last() == color.windowHandle(); }));
 }
 
 // Some desktops would give them to the program that somebody came from
