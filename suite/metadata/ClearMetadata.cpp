@@ -348,6 +348,7 @@ void ClearMetadata(TIOParams& params, TMetadataPart part)
     }
     if (part == mpPeopleAndPlaces) { // but for what they are called in EXIF and IPTC fields
         IEForgetMakersPeople(params);
+        IEForgetOwner(params);
         IEForgetMakersFaces(params, { params.Width, params.Height }, [](const QRectF&) { return true; });
         params.SetXMP_Info(IEWithoutPeopleAndPlaces(params.XMP_Info));
     }

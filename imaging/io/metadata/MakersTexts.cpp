@@ -101,6 +101,14 @@ void IEForgetMakersPeople(TIOParams& params)
     Forget(params, TagsOfPeople);
 }
 
+void IEForgetOwner(TIOParams& params)
+{
+    constexpr int CanonOwner = 9; // Canon's notes have no signature
+    params.EXIF_CameraOwnerName.clear();
+    if (params.EXIF_Make.startsWith("Canon"))
+        SetValue(params, CanonOwner, QByteArray(params.EXIF_MakerNote->TagLength(CanonOwner), '\0'));
+}
+
 void IETakeMakersPeople(TIOParams& params, const TIOParams& before, const TIOParams& saved)
 {
     const std::span<const int> tags = TagsOf(params, TagsOfNames);

@@ -16,4 +16,5 @@ void IEForgetMakersPeople(TIOParams& params); // whose names don't tell where th
 // Those of the same photo before it was saved, unless others have changed them in the saved file since.
 void IETakeMakersPeople(TIOParams& params, const TIOParams& before, const TIOParams& saved);
 
+void IEForgetOwner(TIOParams& params); // of the camera, also in EXIF's own field
 void IEForgetMakersPlace(TIOParams& params); // the names of where it was

@@ -15,6 +15,8 @@ namespace {
 constexpr TXmpSpace MediaPro = { "http://ns.iview-multimedia.com/mediapro/1.0/", "mediapro" };
 constexpr TXmpSpace ExpressionMedia = { "http://ns.microsoft.com/expressionmedia/1.0/", "expressionmedia" };
 constexpr TXmpSpace Acdsee = { "http://ns.acdsee.com/iptc/1.0/", "acdsee" };
+constexpr TXmpSpace Camera = { "http://ns.adobe.com/exif/1.0/aux/", "aux" };
+constexpr TXmpSpace NewerExif = { "http://cipa.jp/exif/1.0/", "exifEX" };
 constexpr TXmpSpace Pdf = { "http://ns.adobe.com/pdf/1.3/", "pdf" };
 
 // That repeat dc:subject.
@@ -31,7 +33,8 @@ constexpr TXmpName Further[] = { { Xmp::Regions, "Regions" }, { Xmp::MicrosoftRe
     { Xmp::IptcExtension, "ImageRegion" }, { Xmp::IptcExtension, "LocationCreated" },
     { Xmp::IptcExtension, "LocationShown" }, { Xmp::DublinCore, "coverage" }, { MediaPro, "Location" },
     { Xmp::Iptc, "CreatorContactInfo" }, { Xmp::Iptc, "AltTextAccessibility" }, { Xmp::Iptc, "ExtDescrAccessibility" },
-    { Acdsee, "author" }, { Acdsee, "caption" }, { Acdsee, "notes" } };
+    { Acdsee, "author" }, { Acdsee, "caption" }, { Acdsee, "notes" }, { Camera, "OwnerName" },
+    { NewerExif, "CameraOwnerName" } };
 
 } // namespace
 

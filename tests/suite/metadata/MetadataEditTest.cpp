@@ -104,21 +104,26 @@ TEST(MetadataEdit, PeopleAndPlacesThatNoFieldShowsAreClearedWithAllElse)
         <ext:LocationCreated><rdf:Bag><rdf:li ext:City="Rome"/></rdf:Bag></ext:LocationCreated>
         <mwg:Regions xmlns:mwg="http://www.metadataworkinggroup.com/schemas/regions/" mwg:Name="Bob"/>
         <core:CreatorContactInfo core:CiAdrExtadr="Author's Lane"/>
+        <aux:OwnerName xmlns:aux="http://ns.adobe.com/exif/1.0/aux/">Owner in XMP</aux:OwnerName>
         </rdf:Description></rdf:RDF></x:xmpmeta>)");
     io.Params().IPTC_Info->AddStringItem(2, 92, "Rose Street");
     io.Params().JPEG_MarkerList->AddMarker(0xFE, "by hand");
+    io.Params().EXIF_HasEXIFData = true;
+    io.Params().EXIF_CameraOwnerName = "Owner in EXIF";
     ASSERT_TRUE(io.SaveToFile(path, ioJPEG));
     const auto left = [&] {
         QByteArrayList found;
-        for (const char* text :
-            { "48.137", "Rose Street", "Party", "Anna", "Our House", "Rome", "Bob", "Zoe", "Author's Lane", "by hand" })
+        for (const char* text : { "48.137", "Rose Street", "Party", "Anna", "Our House", "Rome", "Bob", "Zoe",
+                 "Author's Lane", "by hand", "Owner in XMP", "Owner in EXIF" })
             if (folder.Read("a.jpg").contains(text))
                 found += text;
         return found.join(", ").toStdString();
     };
     TMetadataEdit edit = { { "City", "" }, { "Keywords", "" } };
     ASSERT_EQ(WriteMetadata(path, edit), "");
-    EXPECT_EQ(left(), "48.137, Rose Street, Party, Anna, Our House, Rome, Bob, Zoe, Author's Lane, by hand");
+    EXPECT_EQ(left(),
+        "48.137, Rose Street, Party, Anna, Our House, Rome, Bob, Zoe, Author's Lane, by hand, Owner in XMP, Owner in "
+        "EXIF");
     edit[FurtherFields] = QString();
     for (const QString& label : PositionLabels())
         edit[label] = QString();
