@@ -22,6 +22,14 @@ std::optional<double> NumberOf(const QString& text)
     return isNumber && std::isfinite(number) ? std::optional(number) : std::nullopt;
 }
 
+// "4" is "4.0", "50" is "50.0 mm", and "1/60" what is shown so.
+bool IsSameNumber(const TField& field, const QString& text, const QString& typed)
+{
+    const auto numberOf = [&](const QString& all) { return NumberOf(field.Number ? all.section(u' ', 0, 0) : all); };
+    const std::optional<double> number = numberOf(text);
+    return number && number == numberOf(typed);
+}
+
 // In Turkish "i" and "ı" have capitals of their own, which Qt doesn't pair with them.
 QString WithPlainI(QString text)
 {
@@ -86,8 +94,10 @@ bool TRule::HoldsFor(const TIOParams& params) const
         const std::optional<double> number = field.Number(params), bound = NumberOf(Value);
         return number && bound && Compares(Operator, *number, *bound);
     }
-    return std::ranges::any_of(RuleTexts(field, params),
-        [&](const QString& text) { return field.IsDate ? HoldsForDate(text) : HoldsForText(text); });
+    return std::ranges::any_of(RuleTexts(field, params), [&](const QString& text) {
+        return field.IsDate ? HoldsForDate(text)
+                            : HoldsForText(text) || (Operator == roIs && IsSameNumber(field, text, Value));
+    });
 }
 
 bool TRule::HoldsForText(const QString& text) const

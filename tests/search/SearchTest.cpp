@@ -388,6 +388,8 @@ TEST_F(Search, JudgesPicturesByRules)
         { "Date & Time Original", roIs, "Dec. 31st 2025 11:59 pm", "nikon.jpg" },
         { "Date & Time Original", roAtMost, "Jan 2026", "nikon.jpg" },
         { "Focal Length", roAtMost, "5.4", "nikon.jpg" },
+        { "Focal Length", roIs, "50", "canon.jpg" },
+        { "FNumber", roIs, "2,80", "canon.jpg" },
         { "Focal Length", roIs, "5.4  mm", "nikon.jpg" },
     };
     for (const auto& [field, test, value, found] : cases) {
