@@ -29,6 +29,11 @@ QString StoredFolders()
     return CarrowbyIni().ReadString(DefaultSection, FolderKey);
 }
 
+QString NoImages()
+{
+    return TFolderSource::tr("No Images Found: Browse to select image directory or load custom show");
+}
+
 QToolButton* MakeToolButton(QAction& action, Qt::ToolButtonStyle style = Qt::ToolButtonTextOnly)
 {
     auto* button = new QToolButton;
@@ -62,6 +67,10 @@ TFolderSource::TFolderSource(TCommands& commands, TCarrowbyOptions& options, TSh
         MovedFiles().Tell({}); // it may only have another name, under which it is listed then
         if (FolderPaths().value(0) == fListedFolders.value(0))
             ReloadFolders();
+    });
+    connect(&show, &TShow::ListReplaced, this, [&show] {
+        if (show.List().Count() > 0)
+            TakeBackFailures(tr("Browse"), NoImages(), {});
     });
     fListing.OnFailure = [this](const QString& reason) {
         fCommands.Window().unsetCursor();
@@ -330,8 +339,7 @@ void TFolderSource::KeepWatching(const QStringList& folders)
 
 void TFolderSource::ReportNoImages()
 {
-    ShowInformation(
-        &fCommands.Window(), tr("Browse"), tr("No Images Found: Browse to select image directory or load custom show"));
+    ShowInformation(&fCommands.Window(), tr("Browse"), NoImages());
 }
 
 void TFolderSource::WatchFolderChangesClick()

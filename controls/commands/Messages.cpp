@@ -227,7 +227,7 @@ void TakeBackFailures(const QString& title, const QString& sentence, const QStri
     const auto isOver = [&paths](const QString& line) {
         return std::ranges::any_of(paths, [&line](const QString& path) { return line.contains(path); });
     };
-    if (standing->Lines.removeIf(isOver) == 0)
+    if (standing->Lines.removeIf(isOver) == 0 && !standing->Lines.isEmpty())
         return;
     TMessageBox& box = *standing->Box;
     if (standing->Lines.isEmpty())

@@ -293,6 +293,10 @@ TEST_F(WorkBar, AFailureGoesWhenTheSameWorkHasSucceeded)
     EXPECT_TRUE(WaitFor([this] { return Lines(Window) == QStringList("It failed./a"); }));
     TakeBackFailures("Copying", "It failed.", { "/a" });
     EXPECT_TRUE(WaitFor([this] { return Window.contentsMargins().isNull(); }));
+    ShowInformation(&Window, "Browse", "There is none.");
+    EXPECT_TRUE(WaitFor([this] { return !Lines(Window).isEmpty(); }));
+    TakeBackFailures("Browse", "There is none.", {});
+    EXPECT_TRUE(WaitFor([this] { return Window.contentsMargins().isNull(); }));
 }
 
 TEST_F(WorkBar, ALongListHasOneButtonForItsDetails)
