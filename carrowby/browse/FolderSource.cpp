@@ -296,7 +296,7 @@ void TFolderSource::WatchedFolderChanged()
         if (listing.Pictures == fShow.List().Entries())
             return KeepWatching(listing.Folders);
         fStartWhenListed = fOptions.AutoStartShowafterFolderChanges;
-        Listed(listing, {});
+        Listed(listing, fShow.Place()); // where photos keep coming, the later ones have their turn too
     });
 }
 

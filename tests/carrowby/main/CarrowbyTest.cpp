@@ -301,7 +301,8 @@ TEST_F(Carrowby, ALaterListingReplacesTheOneThatRuns)
     Options().WatchFolderChanges = true;
     Options().AutoStartShowafterFolderChanges = true;
     Write("w", { 8, 8 }, "other");
-    EXPECT_TRUE(WaitFor([&] { return Seen == "xyxw"; }));
+    EXPECT_TRUE(WaitFor([&] { return Seen == "xyxy"; }));
+    EXPECT_EQ(Play(">"), "w");
 
     Write("x", { 9, 9 }, "other"); // as a rating does
     Folder.Write("other/notes.txt");
