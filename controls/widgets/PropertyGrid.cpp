@@ -27,6 +27,11 @@ public:
     }
 };
 
+bool TurnsPage(const QKeyEvent& event) // of what the grid stands in
+{
+    return event.matches(QKeySequence::NextChild) || event.matches(QKeySequence::PreviousChild);
+}
+
 class TValueDelegate : public QStyledItemDelegate
 {
 public:
@@ -57,7 +62,8 @@ protected:
     {
         const bool isKept = event->type() == QEvent::FocusOut
             && static_cast<QFocusEvent*>(event)->reason() == Qt::ActiveWindowFocusReason;
-        return !isKept && QStyledItemDelegate::eventFilter(editor, event);
+        const bool isForPages = event->type() == QEvent::KeyPress && TurnsPage(*static_cast<QKeyEvent*>(event));
+        return !isKept && !isForPages && QStyledItemDelegate::eventFilter(editor, event);
     }
 };
 
@@ -213,8 +219,8 @@ void TPropertyGrid::mouseDoubleClickEvent(QMouseEvent* event)
 void TPropertyGrid::keyPressEvent(QKeyEvent* event)
 {
     fEditSoon.stop();
-    if (event->matches(QKeySequence::NextChild) || event->matches(QKeySequence::PreviousChild))
-        return event->ignore(); // of the pages around it
+    if (TurnsPage(*event))
+        return event->ignore();
     const bool isTyped = !event->text().isEmpty() && event->text()[0].isPrint();
     const bool isPasted = event->matches(QKeySequence::Paste) && !QGuiApplication::clipboard()->text().isEmpty();
     // On its name: it is the value that is meant.

@@ -160,8 +160,17 @@ TEST(PropertyGrid, ControlTabTurnsToTheNextPage)
     pages.addTab(grid, "EXIF");
     pages.addTab(new QLineEdit, "IPTC");
     pages.show();
-    QTest::keyClick(grid, Qt::Key_Tab, Qt::ControlModifier);
-    EXPECT_EQ(pages.currentIndex(), 1);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&pages));
+    for (const bool isTyping : { false, true }) {
+        pages.setCurrentIndex(0);
+        grid->setFocus();
+        grid->setCurrentCell(0, 1);
+        if (isTyping)
+            QTest::keyClick(grid, Qt::Key_X);
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab, Qt::ControlModifier);
+        EXPECT_EQ(pages.currentIndex(), 1);
+    }
+    EXPECT_EQ(grid->Value(0), "x");
 }
 
 TEST(PropertyGrid, AScreenReaderSaysWhoseValueACellHolds)
