@@ -62,8 +62,11 @@ protected:
     {
         const bool isKept = event->type() == QEvent::FocusOut
             && static_cast<QFocusEvent*>(event)->reason() == Qt::ActiveWindowFocusReason;
-        const bool isForPages = event->type() == QEvent::KeyPress && TurnsPage(*static_cast<QKeyEvent*>(event));
-        return !isKept && !isForPages && QStyledItemDelegate::eventFilter(editor, event);
+        if (event->type() != QEvent::KeyPress || !TurnsPage(*static_cast<QKeyEvent*>(event)))
+            return !isKept && QStyledItemDelegate::eventFilter(editor, event);
+        Q_EMIT commitData(static_cast<QWidget*>(editor));
+        Q_EMIT closeEditor(static_cast<QWidget*>(editor));
+        return false;
     }
 };
 

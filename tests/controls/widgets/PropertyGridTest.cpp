@@ -171,6 +171,8 @@ TEST(PropertyGrid, ControlTabTurnsToTheNextPage)
         EXPECT_EQ(pages.currentIndex(), 1);
     }
     EXPECT_EQ(grid->Value(0), "x");
+    grid->SetValue(0, "x");
+    EXPECT_FALSE(grid->IsEdited()) << "nobody is typing any more";
 }
 
 TEST(PropertyGrid, AScreenReaderSaysWhoseValueACellHolds)
