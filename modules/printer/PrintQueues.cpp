@@ -173,15 +173,22 @@ QString TextOf(const TQueue& queue, const TSetting& setting, const QByteArray& v
     return text.replace(0, 1, text.left(1).toUpper());
 }
 
+// Empty where it is preset under the driver's name.
+QString DefaultOf(const TQueue& queue, const char* name, const char* driverName)
+{
+    const char* const preset = queue.Preset(name);
+    return queue.Preset(driverName) ? QString()
+        : preset                    ? QString(preset)
+                                    : ValuesOf(queue.Ask(cupsFindDestDefault, name)).value(0);
+}
+
 TIEPrinterSetting SettingOf(const TQueue& queue, const TSetting& setting)
 {
     TIEPrinterSetting result = { setting.Name, QObject::tr(setting.Text),
-        ValuesOf(queue.Ask(cupsFindDestSupported, setting.Name)) };
+        ValuesOf(queue.Ask(cupsFindDestSupported, setting.Name)), {},
+        DefaultOf(queue, setting.Name, setting.DriverName) };
     for (const QString& value : result.Values)
         result.Texts += TextOf(queue, setting, value.toUtf8());
-    const char* const preset = queue.Preset(setting.Name);
-    if (!queue.Preset(setting.DriverName))
-        result.Default = preset ? preset : ValuesOf(queue.Ask(cupsFindDestDefault, setting.Name)).value(0);
     return result;
 }
 
@@ -190,10 +197,10 @@ TIEPrinterSetting SettingOf(const TQueue& queue, const TSetting& setting)
 // What was chosen goes before what is preset.
 struct TOptions
 {
-    TOptions(const TIEPrinter& printer, const cups_dest_t& dest)
+    TOptions(const TIEPrinter& printer, const TQueue& queue)
     {
         QMap<QString, QString> values;
-        for (const cups_option_t& preset : std::span(dest.options, size_t(dest.num_options)))
+        for (const cups_option_t& preset : std::span(queue.Dest()->options, size_t(queue.Dest()->num_options)))
             values[preset.name] = preset.value;
         values.insert(printer.Settings);
         for (const TSetting& setting : Settings())
@@ -208,11 +215,12 @@ struct TOptions
             values.remove("media");
             values.remove("PageSize");
         }
-        // A landscape page that is to be turned over as in a book is bound at the paper's short edge.
+        // A landscape page that is to be turned over as in a book is bound at the paper's short edge, also where the
+        // printer does that with all that it gets.
         constexpr const char *LongEdge = "two-sided-long-edge", *ShortEdge = "two-sided-short-edge";
-        if (QString& sides = values["sides"];
+        if (const QString sides = values.value("sides", DefaultOf(queue, "sides", "Duplex"));
             printer.Layout.orientation() == QPageLayout::Landscape && sides.startsWith("two-sided"))
-            sides = sides == LongEdge ? ShortEdge : LongEdge;
+            values["sides"] = sides == LongEdge ? ShortEdge : LongEdge;
         values["copies"] = QString::number(printer.Copies);
         // The page has the paper's size, but for a hair, which would stay white at an edge.
         values["print-scaling"] = printer.Layout.minimumMargins().isNull() ? "fill" : "none";
@@ -281,7 +289,7 @@ public:
         const QByteArray title = printer.Title.toUtf8();
         int job = 0;
         const auto create = [&] {
-            const TOptions options(printer, *queue.Dest());
+            const TOptions options(printer, queue);
             return queue.Ask(cupsCreateDestJob, &job, title.constData(), options.Count, options.All)
                 < IPP_STATUS_REDIRECTION_OTHER_SITE;
         };

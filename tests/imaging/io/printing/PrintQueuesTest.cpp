@@ -48,7 +48,7 @@ constexpr const char* Photo = R"PPD(*PPD-Adobe: "4.3"
 *InputSlot Lower/Lower: ""
 *CloseUI: *InputSlot
 *OpenUI *Duplex/Sides: PickOne
-*DefaultDuplex: None
+*DefaultDuplex: DuplexNoTumble
 *Duplex None/One: ""
 *Duplex DuplexNoTumble/Long Edge: ""
 *Duplex DuplexTumble/Short Edge: ""
@@ -130,7 +130,6 @@ TEST_F(PrintQueues, GetWhatWasChosenAndSayWhyTheyRefuse)
     IEPrinter() = { .Queue = "Photo", .Title = "Holiday" };
     IEPrinter().SetPaper(abilities.Papers[2], QPageLayout::Landscape);
     IEPrinter().Settings["media-source"] = abilities.Settings[0].Values.last();
-    IEPrinter().Settings["sides"] = "two-sided-long-edge";
     { // without an end nothing is printed
         const TIEPrintJob stopped;
     }
@@ -143,7 +142,7 @@ TEST_F(PrintQueues, GetWhatWasChosenAndSayWhyTheyRefuse)
     ASSERT_TRUE(HappensSoon([&] { return Log().contains("Job completed"); }));
     EXPECT_TRUE(Log().contains("PageSize=A6.Borderless")) << qPrintable(Log());
     EXPECT_TRUE(Log().contains("InputSlot=Lower"));
-    EXPECT_TRUE(Log().contains("Duplex=DuplexTumble")); // the page lies
+    EXPECT_TRUE(Log().contains("Duplex=DuplexTumble")); // as in a book, and the page lies
     EXPECT_FALSE(Log().contains("[Job 2]"));
 
     QProcess::execute("/usr/sbin/cupsreject", { "Photo" });
