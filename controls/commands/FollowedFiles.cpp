@@ -129,7 +129,7 @@ QStringList TFollowedFiles::Paths() const
 
 QString WhyMissing(const QString& given)
 {
-    return IEIdOfFile(given).Exists()                 ? tr("Another file has its name now.")
+    return IEIdOfFile(given).Exists()                 ? tr("It has changed, or another file has its name now.")
         : given.contains(QChar::ReplacementCharacter) ? tr("The name is not valid UTF-8. Rename the file first.")
                                                       : tr("There is no such file.");
 }

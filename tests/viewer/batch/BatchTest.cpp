@@ -236,6 +236,6 @@ TEST_F(Batch, TextsDontGoToAPhotoThatHasReplacedTheChosenOne)
             ASSERT_EQ(rename(qPrintable(Pictures.WritePicture("b.jpg")), qPrintable(path)), 0);
             other = Pictures.Read("a.jpg");
         });
-    EXPECT_TRUE(said.contains("Another file has its name now.")) << said.toStdString();
+    EXPECT_TRUE(said.contains("another file has its name now.")) << said.toStdString();
     EXPECT_TRUE(Pictures.Read("a.jpg") == other);
 }

@@ -759,7 +759,7 @@ TEST(FileTransfer, WhatHasTheNameOfADeletedFileIsLeftAloneAndNamed)
         transfer.Run();
         EXPECT_EQ(folder.Read("a"), "another");
         EXPECT_TRUE(transfer.Failed.isEmpty());
-        EXPECT_TRUE(transfer.Errors.value(0).contains("Another file has its name now"));
+        EXPECT_TRUE(transfer.Errors.value(0).contains("another file has its name now"));
     }
 }
 
