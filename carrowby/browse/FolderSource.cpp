@@ -296,7 +296,7 @@ void TFolderSource::WatchedFolderChanged()
         if (listing.Pictures == fShow.List().Entries())
             return KeepWatching(listing.Folders);
         fStartWhenListed = fOptions.AutoStartShowafterFolderChanges;
-        Listed(listing, fShow.Place()); // where photos keep coming, the later ones have their turn too
+        Listed(listing, {});
     });
 }
 
@@ -320,9 +320,14 @@ void TFolderSource::Listed(const TFolderListing& listing, const TListPlace& afte
 {
     fCommands.Window().unsetCursor();
     KeepWatching(listing.Folders);
-    fShow.SetPictures(listing.Pictures, ssFolders, after);
-    if (std::exchange(fStartWhenListed, false))
-        fShow.Start();
+    const bool starts = std::exchange(fStartWhenListed, false);
+    if (starts && fShow.Running() && !listing.Pictures.isEmpty()) {
+        fShow.GoOnWith(listing.Pictures);
+    } else {
+        fShow.SetPictures(listing.Pictures, ssFolders, after);
+        if (starts)
+            fShow.Start();
+    }
 
     if (std::exchange(fUnlistable, listing.Unlistable) != listing.Unlistable && !fOptions.SuppressImageLoadingWarnings)
         ListablePaths(&fCommands.Window(), tr("Browse"), listing.Unlistable);

@@ -72,6 +72,18 @@ void TShow::SetPictures(const QStringList& entries, TShowSource source, const TL
     Q_EMIT ListReplaced();
 }
 
+void TShow::GoOnWith(const QStringList& entries)
+{
+    const TListPlace shown = Place();
+    fList.SetEntries(entries);
+    fNames.Set(ListEntryPaths(entries));
+    fShownOriginal = int(entries.indexOf(shown.Path));
+    fList.Index = fList.Find(shown);
+    fBroken = 0;
+    LoadNextImage();
+    Q_EMIT ListReplaced();
+}
+
 void TShow::ClearScreen()
 {
     fReload.Abandon();

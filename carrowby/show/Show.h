@@ -27,6 +27,7 @@ public:
     // Stops the show, turns it forward and prepares the entry that follows `after`, or the first. Without entries the
     // screen is empty.
     void SetPictures(const QStringList& entries, TShowSource source, const TListPlace& after = {});
+    void GoOnWith(const QStringList& entries); // of the same source: what is seen stays its time, and the next follows
     const TPictureList& List() const { return fList; }
     TShowSource Source() const { return fSource; }
 

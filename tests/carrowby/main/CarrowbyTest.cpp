@@ -301,8 +301,9 @@ TEST_F(Carrowby, ALaterListingReplacesTheOneThatRuns)
     Options().WatchFolderChanges = true;
     Options().AutoStartShowafterFolderChanges = true;
     Write("w", { 8, 8 }, "other");
-    EXPECT_TRUE(WaitFor([&] { return Seen == "xyxy"; }));
-    EXPECT_EQ(Play(">"), "w");
+    EXPECT_TRUE(WaitFor([&] { return Show().List().Count() == 3; }));
+    EXPECT_EQ(Seen, "xyx"); // which stays its time
+    EXPECT_EQ(Play(">>"), "yw");
 
     Write("x", { 9, 9 }, "other"); // as a rating does
     Folder.Write("other/notes.txt");
