@@ -28,6 +28,13 @@ void TRenameRows::SetMask(const TNameMask& mask)
     });
 }
 
+bool TRenameRows::HasSameNames() const
+{
+    QStringList names = fNewNames;
+    names.removeAll({}); // these keep their own
+    return names.removeDuplicates() > 0;
+}
+
 // The names of the mask before stay until the first new ones come, so that typing doesn't flicker.
 void TRenameRows::TakeNames(int first, const QStringList& names)
 {

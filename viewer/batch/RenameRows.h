@@ -14,6 +14,7 @@ public:
     void SetPaths(const QStringList& paths);
     void SetMask(const TNameMask& mask);
     QString NewName(int row) const { return fNewNames.value(row); } // empty until it is built
+    bool HasSameNames() const;
 
     int rowCount(const QModelIndex& parent) const override { return parent.isValid() ? 0 : int(fPaths.size()); }
     int columnCount(const QModelIndex&) const override { return 2; }

@@ -166,8 +166,12 @@ void TRenameSelectedForm::InputChange()
 
 void TRenameSelectedForm::ShowExample()
 {
-    fExampleFileName->SetText(IsStartNumberValid() ? tr("Example File Name: ") + fRows->NewName(0)
-                                                   : tr("The start number can be %1 at most.").arg(INT_MAX));
+    if (!IsStartNumberValid())
+        fExampleFileName->SetText(tr("The start number can be %1 at most.").arg(INT_MAX));
+    else if (!fMaskEdit->text().isEmpty() && fRows->HasSameNames())
+        fExampleFileName->SetText(tr("Several files would get the same name. # in the mask numbers them."));
+    else
+        fExampleFileName->SetText(tr("Example File Name: ") + fRows->NewName(0));
 }
 
 void TRenameSelectedForm::ArmGo()

@@ -8,6 +8,7 @@
 #include "tests/viewer/Fixture.h"
 #include "viewer/batch/Renaming.h"
 
+#include <QLabel>
 #include <QLineEdit>
 #include <QProgressBar>
 #include <QPushButton>
@@ -75,6 +76,23 @@ TEST_F(Batch, RenamingNeverReplacesAFile)
     EXPECT_EQ(Rename("#_Pics_<City>", "1", 3), "");
     EXPECT_EQ(Pictures.Read("001_Pics_.jpg") + Pictures.Read("002_Pics_.jpg") + Pictures.Read("003_Pics_.jpg"),
         "2.jpg3.jpg1.jpg");
+}
+
+TEST_F(Batch, EqualNamesAreToldBeforeFilesGetThem)
+{
+    for (const char* name : { "1.jpg", "2.jpg" })
+        Pictures.Write(name, name);
+    Start();
+    List().SelectAll();
+    QStringList told;
+    WhenShown("RenameSelectedForm", [&](QDialog& form) {
+        auto& example = Control<QLabel>(form, "ExampleFileName");
+        for (const auto& [mask, says] : { std::pair("same", "same name"), { "same #", "same 1.jpg" } }) {
+            Control<QLineEdit>(form, "MaskEdit1").setText(mask);
+            EXPECT_TRUE(WaitFor([&] { return example.text().contains(says); })) << says;
+        }
+    });
+    Trigger("RenameSelected1");
 }
 
 TEST_F(Batch, NamesInAnOldEncodingAreWrittenAnewFirst)
