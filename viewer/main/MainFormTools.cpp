@@ -37,7 +37,7 @@ void TMainForm1::MakeToolCommands()
                 const QStringList paths = fPanes->SelectedPaths();
                 GetCompareForm(*this).Open(paths[0], paths[1]);
             },
-            [this] { return fPanes->SelectedCount() == 2; } },
+            [this] { return fPanes->SelectedCount() == 2; }, {}, {}, tr("Compare two selected images") },
     });
 }
 
