@@ -74,17 +74,6 @@ struct TTransfer
                     .arg(QObject::tr(Undone[Files.Kind])),
                 Files.Left.join('\n'));
     }
-
-    // Who pressed the key by mistake looks for it there.
-    void TellThrownOut() const
-    {
-        if (!Window || Files.Kind != TFileTransfer::Trash || !Files.Left.isEmpty() || !Files.Errors.isEmpty())
-            return;
-        const QStringList& paths = Files.Sources->Given();
-        ShowNote(*Window,
-            QObject::tr("Now in the trash: %1")
-                .arg(paths.size() == 1 ? paths[0].section('/', -1) : QObject::tr("%1 items").arg(paths.size())));
-    }
 };
 
 void AskAboutRefused(const std::shared_ptr<TTransfer>& transfer)
@@ -133,7 +122,6 @@ void Start(const std::shared_ptr<TTransfer>& transfer)
         if (transfer->Window && transfer->Done)
             transfer->Done();
         transfer->TellLeft();
-        transfer->TellThrownOut();
         if (transfer->Files.Kind == TFileTransfer::Trash && !transfer->Files.Errors.isEmpty())
             AskAboutRefused(transfer);
         else

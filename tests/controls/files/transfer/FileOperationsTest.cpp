@@ -7,10 +7,8 @@
 #include "tests/support/Messages.h"
 
 #include <QClipboard>
-#include <QMainWindow>
 #include <QMimeData>
 #include <QStandardPaths>
-#include <QStatusBar>
 #include <QUrl>
 #include <QWidget>
 
@@ -104,18 +102,6 @@ TEST(FileOperations, TheQuestionCountsNamesInAnOldEncoding)
     QWidget window;
     EXPECT_FALSE(DeleteFiles(&window, { IEFileAt(folder.Path("trip")) }, true));
     EXPECT_TRUE(messages.Texts.value(0).contains("holds 2 items")) << qPrintable(messages.Texts.join('|'));
-}
-
-TEST(FileOperations, WhoThrowsAFileOutIsToldWhereItIs)
-{
-    const TTestFolder folder;
-    QStandardPaths::setTestModeEnabled(false);
-    qputenv("XDG_DATA_HOME", folder.Path("data").toUtf8());
-    QMainWindow window;
-    const QStatusBar& bar = *window.statusBar();
-    window.show();
-    EXPECT_TRUE(DeleteFiles(&window, { IEFileAt(folder.Write("a")) }, false));
-    EXPECT_TRUE(WaitFor([&] { return bar.currentMessage() == "Now in the trash: a"; }));
 }
 
 TEST(FileOperations, WhatTheTrashRefusesCanBeDeletedForGood)
