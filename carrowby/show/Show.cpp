@@ -359,10 +359,7 @@ void TShow::Refresh()
 
 bool TShow::eventFilter(QObject*, QEvent* event)
 {
-    // A window that goes to another monitor may have its new size before that one's scale, which only painting tells.
-    const bool hasOtherScale = event->type() == QEvent::Paint && !ShownImage().isEmpty()
-        && fShown.Wish.Target.PixelRatio != fPlayer.devicePixelRatioF();
-    if (event->type() == QEvent::Resize || hasOtherScale)
+    if (event->type() == QEvent::Resize)
         fRefresh.start();
     return false;
 }

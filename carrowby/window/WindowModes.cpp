@@ -202,10 +202,8 @@ void TWindowModes::GoToMonitor(int monitor)
     if (monitor >= MonitorCount() || monitor == MonitorOf(fWindow))
         return;
     const QPoint from = fWindow.screen()->geometry().topLeft();
-    if (!PlacesWindows() && fView != wvFullScreen) {
-        fWindow.setScreen(QGuiApplication::screens().at(monitor));
-        return SetView(wvFullScreen);
-    }
+    if (!PlacesWindows())
+        SetView(wvFullScreen);
     MoveWindowToMonitor(fWindow, monitor);
     fFormPlace.translate(QGuiApplication::screens().at(monitor)->geometry().topLeft() - from);
     if (fOptions.ShowTrayIcon)

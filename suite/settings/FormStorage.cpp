@@ -104,24 +104,25 @@ bool PlacesWindows()
     return !QGuiApplication::platformName().startsWith(u"wayland");
 }
 
+// Wayland lets only a window choose that becomes full screen. One that leaves it for that gets another size from GNOME
+// each time, where monitors differ in scale; so it is a new one.
 void ShowFullScreenOn(QScreen& monitor, QWidget& window)
 {
-    const auto show = [&window, to = QPointer(&monitor)] {
-        QScreen* const before = window.screen();
-        if (to)
-            window.setScreen(to);
-        window.showFullScreen();
-        window.setScreen(before); // until it is there: then Qt paints it anew, as sharp as that monitor
+    struct TRenewed : QWidget
+    {
+        using QWidget::destroy; // or Qt goes on painting with the scale of the monitor before
     };
-    if (!window.isFullScreen())
-        return show();
-    window.setWindowState(Qt::WindowNoState); // Wayland asks only a window that becomes full screen where
-    new TStateAnswer(window, [&window, show, size = monitor.size() * 0.9] {
-        // Between monitors of different scales GNOME gives it twice its size each time, without end.
-        window.resize(window.size().boundedTo(size));
-        window.repaint(); // which tells the size
-        show();
-    });
+    const QSize size = window.normalGeometry().size();
+    QWindow* const behind = window.windowHandle()->transientParent();
+    window.windowHandle()->setTransientParent(nullptr); // which doesn't get the keys
+    window.hide();
+    window.setWindowState(Qt::WindowNoState);
+    (window.*&TRenewed::destroy)(true, true);
+    window.setScreen(&monitor);
+    window.setGeometry({ monitor.geometry().topLeft(), size });
+    window.winId();
+    window.windowHandle()->setTransientParent(behind);
+    window.showFullScreen();
 }
 
 void LeaveFullScreen(QWidget& window, Qt::WindowStates state)

@@ -2,12 +2,13 @@
 
 #include <QtTest>
 
-TEST(FormStorage, AFullScreenBecomesOneAgainOnTheMonitorThatIsChosen)
+TEST(FormStorage, AFullScreenGoesToAnotherMonitorAndKeepsTheSizeThatItComesBackTo)
 {
+    const QSize size(320, 240);
     QWidget window;
+    window.resize(size);
     window.showFullScreen();
-    QTest::qWait(20);
     ShowFullScreenOn(*window.screen(), window);
-    EXPECT_FALSE(window.isFullScreen());
-    EXPECT_TRUE(QTest::qWaitFor([&] { return window.isFullScreen(); }, 60000));
+    EXPECT_TRUE(window.isVisible() && window.isFullScreen());
+    EXPECT_EQ(window.normalGeometry().size(), size);
 }
