@@ -195,12 +195,12 @@ void TScreenWindows::ToggleScreenWindowsFullScreen()
     fFullScreen = !fFullScreen;
     const QString caption = fFullScreen ? tr("Normal View") : tr("Full Screen");
     fCommands[FullScreenName].setText(caption);
-    if (fFullScreen && !PlacesWindows())
-        SpreadOverMonitors();
     for (TScreenForm& window : fWindows) {
         window.SetFullScreen(fFullScreen && !window.isHidden());
         window.Commands()[FullScreenName].setText(caption);
     }
+    if (fFullScreen && !PlacesWindows())
+        SpreadOverMonitors();
     EnableCommands();
 }
 
@@ -211,7 +211,7 @@ void TScreenWindows::SpreadOverMonitors()
     monitors.removeOne(fCommands.Window().screen());
     for (TScreenForm* window : Showing())
         if (!monitors.isEmpty())
-            window->setScreen(monitors.takeFirst());
+            ShowFullScreenOn(*monitors.takeFirst(), *window);
 }
 
 void TScreenWindows::RestoreSavedPositions()
