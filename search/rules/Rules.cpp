@@ -22,9 +22,11 @@ std::optional<double> NumberOf(const QString& text)
     return isNumber && std::isfinite(number) ? std::optional(number) : std::nullopt;
 }
 
-// "4" is "4.0", "50" is "50.0 mm", and "1/60" what is shown so.
+// "4" is "4.0", "50" is "50.0 mm", and "1/60" what is shown so. But the keyword "007" isn't "7".
 bool IsSameNumber(const TField& field, const QString& text, const QString& typed)
 {
+    if (field.DataSet)
+        return false;
     const auto numberOf = [&](const QString& all) { return NumberOf(field.Number ? all.section(u' ', 0, 0) : all); };
     const std::optional<double> number = numberOf(text);
     return number && number == numberOf(typed);

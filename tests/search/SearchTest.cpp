@@ -356,6 +356,7 @@ TEST_F(Search, JudgesPicturesByRules)
         p.EXIF_Make = "NIKON";
         p.EXIF_DateTimeOriginal = "2025:12:31 23:59:58";
         p.IPTC_Info->AddStringItem(2, 25, "sea");
+        p.IPTC_Info->AddStringItem(2, 25, "007");
         IESetExifNumber(p, &TIOParams::EXIF_FocalLength, 5.4);
     });
     Photo("plain.png");
@@ -374,6 +375,7 @@ TEST_F(Search, JudgesPicturesByRules)
         { "FNumber", roAtLeast, "2,8", "canon.jpg" },
         { "FNumber", roAtMost, "28/10", "canon.jpg" },
         { "Keywords", roIs, "boat", "canon.jpg" },
+        { "Keywords", roIs, "7", "" },
         { "Keywords", roContains, "izmir", "canon.jpg" },
         { "Keywords", roStartsWith, "IZMIR", "canon.jpg" },
         { "Keywords", roNotContaining, "boat", "damaged.jpg nikon.jpg pipe.jpg plain.png" },
