@@ -1,6 +1,5 @@
 #include "editor/brushes/BrushCommands.h"
 
-#include "controls/commands/Messages.h"
 #include "controls/dialogs/BrushDialog.h"
 #include "controls/imageview/tools/CloneTool.h"
 #include "controls/imageview/tools/RetouchTool.h"
@@ -96,11 +95,9 @@ void AddBrushCommands(TEditorFrame& frame, TLayerCommands& layers)
     TToolSwitch& tools = TToolSwitch::Of(frame);
     for (const TRetouchButton& button : Buttons)
         AddRetouchButton(frame, tools, layers, button);
-    tools.Add(BrushTool(layers, "CloneButton", QObject::tr("Clone"), "edit-clone", [&frame](TZidarUdView& view) {
+    tools.Add(BrushTool(layers, "CloneButton", QObject::tr("Clone"), "edit-clone", [](TZidarUdView& view) {
         view.Tool<TIECloneTool>().ForgetSource();
         view.SetMouseInteractGeneral(miCloneTool);
-        ShowNote(
-            frame.Window(), QObject::tr("Click the place to copy from, then paint. Ctrl+click chooses another one."));
     }));
     layers.Panel().SetBrushAction(frame.Commands().Add({ "BrushProperties", QObject::tr("Properties"), "draw-brush", {},
         [&frame] { ShowBrushPropertiesDialog(frame.View()); },
