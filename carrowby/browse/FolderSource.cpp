@@ -287,6 +287,7 @@ std::function<TFolderListing(TWorker&)> TFolderSource::Listing() const
 // Most changes, such as a rating, leave the same pictures there: then the show goes on.
 void TFolderSource::WatchedFolderChanged()
 {
+    constexpr int LookAgain = 200; // milliseconds
     if (Busy())
         return List();
     fComparing.Start(Listing(), [this, folders = fFolders](const TFolderListing& listing) {
@@ -295,6 +296,11 @@ void TFolderSource::WatchedFolderChanged()
             return; // they are being listed again
         if (listing.Pictures == fShow.List().Entries())
             return KeepWatching(listing.Folders);
+        if (fShow.Preparing()) // else a photo that takes long to read never comes up while others arrive
+            return QTimer::singleShot(LookAgain, this, [this] {
+                if (!fListedFolders.isEmpty())
+                    WatchedFolderChanged();
+            });
         fStartWhenListed = fOptions.AutoStartShowafterFolderChanges;
         Listed(listing, {});
     });

@@ -50,6 +50,7 @@ public:
     int ShownIndex() const { return fList.IndexOf(fShownOriginal); } // -1: none of this list was shown
     TListPlace Place() const; // of the last picture, for a later show
     QString LoadedImage() const; // the next one
+    bool Preparing() const { return fPreparation.Running(); } // that one
     TShowSettings Settings() const; // that hold for the picture on the screen: its own or the general ones
     bool HasImage() const { return fStartedOnList && !ShownImage().isEmpty(); } // for commands to act on
     QStringList SelectedPaths() const override; // none when the file holds another picture now
