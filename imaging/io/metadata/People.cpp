@@ -17,6 +17,9 @@ constexpr TXmpSpace ExpressionMedia = { "http://ns.microsoft.com/expressionmedia
 constexpr TXmpSpace Acdsee = { "http://ns.acdsee.com/iptc/1.0/", "acdsee" };
 constexpr TXmpSpace Camera = { "http://ns.adobe.com/exif/1.0/aux/", "aux" };
 constexpr TXmpSpace NewerExif = { "http://cipa.jp/exif/1.0/", "exifEX" };
+constexpr TXmpSpace Rights = { "http://ns.adobe.com/xap/1.0/rights/", "xmpRights" };
+constexpr TXmpSpace Plus = { "http://ns.useplus.org/ldf/xmp/1.0/", "plus" };
+constexpr TXmpSpace Getty = { "http://xmp.gettyimages.com/gift/1.0/", "GettyImagesGIFT" };
 constexpr TXmpSpace Pdf = { "http://ns.adobe.com/pdf/1.3/", "pdf" };
 
 // That repeat dc:subject.
@@ -28,13 +31,14 @@ constexpr TXmpName Keywords[] = { { Xmp::Lightroom, "hierarchicalSubject" }, { X
 constexpr TXmpName Subject[] = { { Xmp::DublinCore, "subject" } };
 constexpr TXmpName Persons[] = { { Xmp::IptcExtension, "PersonInImage" },
     { Xmp::IptcExtension, "PersonInImageWDetails" }, { MediaPro, "People" }, { ExpressionMedia, "People" },
-    { Xmp::AcdseeRegions, "Regions" } };
+    { Xmp::AcdseeRegions, "Regions" }, { Getty, "Personality" } };
 constexpr TXmpName Further[] = { { Xmp::Regions, "Regions" }, { Xmp::MicrosoftRegions, "RegionInfo" },
     { Xmp::IptcExtension, "ImageRegion" }, { Xmp::IptcExtension, "LocationCreated" },
     { Xmp::IptcExtension, "LocationShown" }, { Xmp::DublinCore, "coverage" }, { MediaPro, "Location" },
     { Xmp::Iptc, "CreatorContactInfo" }, { Xmp::Iptc, "AltTextAccessibility" }, { Xmp::Iptc, "ExtDescrAccessibility" },
     { Acdsee, "author" }, { Acdsee, "caption" }, { Acdsee, "notes" }, { Camera, "OwnerName" },
-    { NewerExif, "CameraOwnerName" } };
+    { NewerExif, "CameraOwnerName" }, { Xmp::DublinCore, "contributor" }, { Rights, "Owner" }, { Plus, "ImageCreator" },
+    { Plus, "CopyrightOwner" }, { Plus, "Licensor" } };
 
 } // namespace
 
