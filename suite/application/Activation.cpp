@@ -78,7 +78,7 @@ wl_surface* SurfaceOf(QWindow& window)
         : nullptr;
 }
 
-void WaitForAnswer()
+void HearAnswers()
 {
     wl_display_roundtrip_queue(Desktop(), Queue);
 }
@@ -121,7 +121,7 @@ void PrepareActivation()
     wl_proxy_set_queue(reinterpret_cast<wl_proxy*>(display), Queue);
     Listen(wl_display_get_registry(display));
     wl_proxy_wrapper_destroy(display);
-    WaitForAnswer();
+    HearAnswers();
 }
 
 // GNOME asks since when the program has the keys, and Qt would name the last click. A new keyboard is told so at once.
@@ -130,11 +130,11 @@ QByteArray LeaveOfDesktop()
     Answer = {};
     if (!Queue || !InUse)
         return {};
-    WaitForAnswer(); // whether there is a keyboard now
+    HearAnswers(); // whether there is a keyboard now
     if (!Activation || !HasKeyboard)
         return {};
     wl_keyboard* const keyboard = Listen(wl_seat_get_keyboard(Seat));
-    WaitForAnswer();
+    HearAnswers();
     if (!Answer.Focused) // KDE gives them back a little after a menu has closed
         Answer.Focused = SurfaceOf(*InUse);
     if (Answer.Focused) {
@@ -142,7 +142,7 @@ QByteArray LeaveOfDesktop()
         xdg_activation_token_v1_set_serial(token, Answer.Since, Seat);
         xdg_activation_token_v1_set_surface(token, Answer.Focused);
         xdg_activation_token_v1_commit(token);
-        WaitForAnswer();
+        HearAnswers();
         xdg_activation_token_v1_destroy(token);
     }
     wl_keyboard_release(keyboard);
