@@ -30,7 +30,7 @@ void MinimizeBlocked(QWindow& modal)
     for (QWindow* blocked = modal.transientParent(); blocked; blocked = blocked->transientParent())
         if (blocked->isVisible())
             blocked->setWindowStates(blocked->windowStates() | Qt::WindowMinimized);
-    QTimer::singleShot(Settles, &modal, [&modal] { modal.setProperty(IsAway, true); });
+    QTimer::singleShot(IsX() ? 0 : Settles, &modal, [&modal] { modal.setProperty(IsAway, true); }); // X has settled
 }
 
 void ComeBack(QWidget& modal)
@@ -88,7 +88,12 @@ void FollowWindow(QWindow& window)
         if (state != Qt::WindowMinimized || !modal || modal->windowHandle() != &window)
             return;
         window.setProperty(WasMaximized, modal->isMaximized());
-        MinimizeBlocked(window);
+        if (!IsX())
+            return MinimizeBlocked(window);
+        QTimer::singleShot(Settles, &window, [&window] { // one that comes back may be called minimised once more
+            if (IsMinimized(window))
+                MinimizeBlocked(window);
+        });
     });
     // Else the desktop may give the keys to the program that somebody came from.
     QObject::connect(&window, &QWindow::visibleChanged, &window, [&window](bool isVisible) {
@@ -105,6 +110,8 @@ void FollowWindow(QWindow& window)
 
 void FollowFocus(QWindow* focused)
 {
+    static bool wasLeft = false; // for another program
+    const bool comesBack = std::exchange(wasLeft, !focused);
     if (!focused || focused->type() == Qt::Popup)
         return;
     if (!focused->property(IsFollowed).isValid()) {
@@ -115,7 +122,9 @@ void FollowFocus(QWindow* focused)
     QWindow* const modal = widget ? widget->windowHandle() : nullptr;
     if (!modal || !modal->property(IsFollowed).isValid())
         return;
-    if (focused->isAncestorOf(modal))
+    if (focused->isAncestorOf(modal) && comesBack && widget->windowType() == Qt::Dialog) // it has no such button
+        TSuiteApplication::BringToFront(*widget);
+    else if (focused->isAncestorOf(modal))
         BlockedHasKeys(*widget);
     else if (focused == modal && modal->property(IsAway).toBool())
         ComeBack(*widget);

@@ -44,6 +44,26 @@ TEST(ModalWindows, AreMinimizedAndComeBackWithAllThatTheyBlock)
     }
 }
 
+TEST(ModalWindows, WhoComesBackToAQuestionHasItsKeysAtOnce)
+{
+    constexpr int Soon = 500; // milliseconds: sooner than it is known whether a modal window was minimised
+    KeepInSight();
+    QWidget window;
+    QDialog question(&window);
+    question.setModal(true);
+    for (QWidget* each : { &window, static_cast<QWidget*>(&question) }) {
+        each->show();
+        each->activateWindow();
+        ASSERT_TRUE(WaitFor([&] { return each->isActiveWindow(); }));
+    }
+    Q_EMIT qApp->focusWindowChanged(nullptr); // as for another program
+    QList<QWindow*> focused;
+    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, &window, [&](QWindow* now) { focused += now; });
+    window.windowHandle()->requestActivate(); // as its button in the task bar does
+    WaitFor([&] { return focused.size() == 2; }, Soon);
+    EXPECT_EQ(focused, QList({ window.windowHandle(), question.windowHandle() }));
+}
+
 // Some desktops would give them to the program that somebody came from
 TEST(ModalWindows, WhoClosesOneGoesOnInTheWindowBehind)
 {
