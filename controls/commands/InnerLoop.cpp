@@ -1,11 +1,8 @@
 #include "controls/commands/InnerLoop.h"
 
-#include "platform/desktop/ActiveWindow.h"
-
 #include <QApplication>
 #include <QDialog>
 #include <QThread>
-#include <QWindow>
 
 namespace {
 
@@ -68,23 +65,6 @@ TAskingClose::TAskingClose()
 bool TAskingClose::IsOpen()
 {
     return IsAskingClose;
-}
-
-TKeysComeBack::TKeysComeBack()
-    : fWindow(QApplication::activeWindow())
-{ }
-
-TKeysComeBack::~TKeysComeBack()
-{
-    const QWidget* const active = QApplication::activeWindow();
-    // For another program, by the person
-    const bool wasLeft = qApp->applicationState() != Qt::ApplicationActive || WhereKeysAre() == TKeys::Elsewhere;
-    // A key may have closed a menu before Wayland told that it had the keys. Qt takes it for open then, and would
-    // crash.
-    const QWindow* const focused = QGuiApplication::focusWindow();
-    const bool isToldLate = focused && !focused->handle() && focused->type() == Qt::Popup;
-    if (fWindow && fWindow->isVisible() && !wasLeft && !isToldLate && !(active && active->isVisible()))
-        fWindow->activateWindow();
 }
 
 int WaitForAnswer(QDialog& dialog)

@@ -2,9 +2,7 @@
 // program's own event loop, before anything has changed, and nothing ends the program until it has returned.
 #pragma once
 
-#include <QPointer>
 #include <QScopedValueRollback>
-#include <QWidget>
 
 #include <concepts>
 #include <functional>
@@ -51,25 +49,10 @@ private:
     const QScopedValueRollback<bool> fMustReturn, fIsOpen;
 };
 
-// Gives the keys back to the window that had them. When a dialog closes together with its own question, some window
-// managers choose another program's window instead, where the next Delete would throw out a file.
-class TKeysComeBack
-{
-public:
-    TKeysComeBack();
-    ~TKeysComeBack();
-    TKeysComeBack(const TKeysComeBack&) = delete;
-    TKeysComeBack& operator=(const TKeysComeBack&) = delete;
-
-private:
-    const QPointer<QWidget> fWindow;
-};
-
 // All dialogs and menus are opened through these.
 template <std::invocable TOpen> auto WaitForAnswer(TOpen open)
 {
     const TInnerLoop loop(TInnerLoop::Question);
-    const TKeysComeBack keys;
     return open();
 }
 int WaitForAnswer(QDialog& dialog);

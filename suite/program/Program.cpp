@@ -20,6 +20,7 @@
 #include "suite/settings/SettingsSwap.h"
 
 #include <QCloseEvent>
+#include <QPointer>
 #include <QSessionManager>
 #include <QTimer>
 

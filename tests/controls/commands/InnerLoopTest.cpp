@@ -52,17 +52,6 @@ TEST(InnerLoop, WorkAsksNothing)
 }
 #endif
 
-TEST(InnerLoop, AfterTheAnswerTheKeysAreTheWindowsAgain)
-{
-    QWidget window;
-    window.show();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
-    QDialog dialog; // nobody's, so that no window follows it by itself
-    QTimer::singleShot(0, &dialog, &QDialog::accept);
-    WaitForAnswer(dialog);
-    EXPECT_TRUE(WaitFor([&] { return window.isActiveWindow(); }));
-}
-
 TEST(InnerLoop, ADialogThatStaysHoldsTheEndOnlyWhenTheUserWantsIt)
 {
     struct TBusy : QDialog

@@ -7,6 +7,7 @@
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Messages.h"
 
+#include <QPointer>
 #include <QTest>
 
 #include <thread>

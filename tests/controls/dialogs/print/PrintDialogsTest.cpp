@@ -38,7 +38,10 @@ protected:
     void Print()
     {
         QFile::remove(Path);
-        WhenShown("PdfNameDialog", [](QDialog& dialog) { dialog.accept(); });
+        WhenShown("PdfNameDialog", [this](QDialog& dialog) {
+            dialog.accept();
+            Form->activateWindow(); // as the program does on a desktop
+        });
         Find<QPushButton>("PrintButton").click();
     }
 
