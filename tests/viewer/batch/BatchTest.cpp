@@ -84,7 +84,6 @@ TEST_F(Batch, EqualNamesAreToldBeforeFilesGetThem)
         Pictures.Write(name, name);
     Start();
     List().SelectAll();
-    QStringList told;
     WhenShown("RenameSelectedForm", [&](QDialog& form) {
         auto& example = Control<QLabel>(form, "ExampleFileName");
         for (const auto& [mask, says] : { std::pair("same", "same name"), { "same #", "same 1.jpg" } }) {
