@@ -90,7 +90,7 @@ struct TStanding
     std::vector<std::function<void()>> Agree;
 };
 
-// In the bar, by title and sentence.
+// In the bar, by title, sentence and verb.
 QHash<QString, TStanding>& Standing()
 {
     static QHash<QString, TStanding> all;
@@ -100,7 +100,7 @@ QHash<QString, TStanding>& Standing()
 // What comes later joins what stands there, and shares its answer.
 void TellInBar(const TNews& news)
 {
-    const QString key = news.Title + '\n' + news.Sentence;
+    const QString key = news.Title + '\n' + news.Sentence + news.Verb;
     TStanding& standing = Standing()[key];
     if (!standing.Box)
         standing = { MakeBox(news, nullptr), {}, {} };

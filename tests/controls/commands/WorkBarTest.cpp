@@ -281,6 +281,26 @@ TEST_F(WorkBar, LaterFailuresJoinWhatStandsThere)
     ButtonIn<QPushButton>(Window, "OK")->click();
 }
 
+TEST_F(WorkBar, OnlyWhatAsksTheSameSharesAnAnswer)
+{
+    QString deleted;
+    const auto ask = [&](const QString& path) {
+        AskInBar(&Window, "Trash", "It failed.", { path }, "&Delete", [&deleted, path] { deleted += path; });
+    };
+    ShowWarning(&Window, "Trash", "It failed.", "/a");
+    ask("/b");
+    ShowWarning(&Window, "Trash", "It failed.", "/c");
+    ask("/d");
+    EXPECT_TRUE(WaitFor([this] { return Lines(Window).size() == 2; }));
+    EXPECT_EQ(Lines(Window), QStringList({ "It failed./a\n/c", "It failed./b\n/d" }));
+    ASSERT_TRUE(CanClick(Window, "Delete"));
+    ButtonIn<QPushButton>(Window, "Delete")->click();
+    EXPECT_EQ(deleted, "/b/d");
+    EXPECT_TRUE(WaitFor([this] { return Lines(Window) == QStringList("It failed./a\n/c"); }));
+    ASSERT_TRUE(CanClick(Window, "OK"));
+    ButtonIn<QPushButton>(Window, "OK")->click();
+}
+
 TEST_F(WorkBar, AFailureGoesWhenTheSameWorkHasSucceeded)
 {
     for (const char* path : { "/a", "/b" })
