@@ -20,6 +20,8 @@
 #include <QFileInfo>
 #include <QSet>
 
+#include <numeric>
+
 namespace {
 
 // The same for all paths that lead to one file, whether it is there or not.
@@ -94,6 +96,18 @@ QString NameOfTarget(const QFileInfo& source, const QDir& folder, const QString&
                                                                               : name.chopped(own.size()) + extension;
 }
 
+// Where several want one name, who is called so already gets it, else who has the format, as photo.jpeg.
+std::vector<qsizetype> InOrderOfNaming(const QStringList& sources, const QString& extension)
+{
+    std::vector<qsizetype> order(size_t(sources.size()));
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::stable_sort(order, {}, [&](qsizetype index) {
+        const QString own = IEExtractFileExt(sources[index]);
+        return std::pair(own != extension, IEFileTypeToSave(own) != IEFileTypeToSave(extension));
+    });
+    return order;
+}
+
 } // namespace
 
 std::vector<TConversionTarget> ConversionTargets(
@@ -102,8 +116,9 @@ std::vector<TConversionTarget> ConversionTargets(
     QSet<QString> read, written;
     for (const QString& source : sources)
         read += Identity(source);
-    std::vector<TConversionTarget> targets;
-    for (const QString& source : sources) {
+    std::vector<TConversionTarget> targets(size_t(sources.size()));
+    for (const qsizetype index : InOrderOfNaming(sources, output.Extension)) {
+        const QString& source = sources[index];
         const QFileInfo file(source);
         const QDir folder(output.Folder.isEmpty() ? file.path() : output.Folder);
         const QString name = NameOfTarget(file, folder, output.Extension);
@@ -124,7 +139,7 @@ std::vector<TConversionTarget> ConversionTargets(
         }
         target.Replaced = IEStampOfFile(target.Path);
         written += Identity(target.Path);
-        targets.push_back(target);
+        targets[size_t(index)] = target;
     }
     return targets;
 }

@@ -336,7 +336,23 @@ TEST_F(Batch, NoTargetIsAnotherSourceOrAKeptFile)
         return list.join(' ');
     };
     EXPECT_EQ(names(false), "1_a.jpg a.jpg b.x.jpg");
-    EXPECT_EQ(names(true), "4_a.jpg 5_a.jpg b.x.jpg");
+    EXPECT_EQ(names(true), "5_a.jpg 4_a.jpg b.x.jpg");
+}
+
+TEST_F(Batch, APhotoKeepsItsNameWhereOthersBesideItWantThat)
+{
+    const auto names = [&](QStringList sources, const QString& folder) {
+        for (QString& source : sources)
+            source = Folder.Write(source);
+        QStringList list;
+        for (const TConversionTarget& target : ConversionTargets(sources, { folder, ".jpg" }))
+            list += QFileInfo(target.Path).fileName();
+        return list.join(' ');
+    };
+    const QString out = Folder.MakeFolder("out");
+    EXPECT_EQ(names({ "a.cr2", "a.jpg", "a.png", "1_a.jpg" }, out), "2_a.jpg a.jpg 3_a.jpg 1_a.jpg");
+    EXPECT_EQ(names({ "b.NEF", "b.jpeg", "c.NEF", "c.JPG" }, out), "1_b.jpg b.jpg 1_c.jpg c.jpg");
+    EXPECT_EQ(names({ "d.NEF", "d.jpeg", "d.jpg" }, out), "2_d.jpg 1_d.jpg d.jpg");
 }
 
 TEST_F(Batch, AFileIsReplacedHoweverItsExtensionIsWritten)
