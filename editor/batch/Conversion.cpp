@@ -113,9 +113,9 @@ std::vector<qsizetype> InOrderOfNaming(const QStringList& sources, const QString
 std::vector<TConversionTarget> ConversionTargets(
     const QStringList& sources, const TBatchOutput& output, const QStringList& lost)
 {
-    QSet<QString> read, written;
+    QSet<QString> read, written; // the former in small letters: on a card, photo.jpg is photo.JPG
     for (const QString& source : sources)
-        read += Identity(source);
+        read += Identity(source).toLower();
     std::vector<TConversionTarget> targets(size_t(sources.size()));
     for (const qsizetype index : InOrderOfNaming(sources, output.Extension)) {
         const QString& source = sources[index];
@@ -125,14 +125,14 @@ std::vector<TConversionTarget> ConversionTargets(
         const auto belongsToAnother = [&](const QString& path) {
             const QString identity = Identity(path);
             return written.contains(identity)
-                || (read.contains(identity) && (identity != Identity(source) || lost.contains(source)));
+                || (read.contains(identity.toLower()) && (identity != Identity(source) || lost.contains(source)));
         };
         TConversionTarget target = { folder.filePath(name), belongsToAnother(folder.filePath(name)) };
         const auto isKept = [&] { return output.KeepOriginalFile && QFileInfo::exists(target.Path); };
         if (target.IsRenamed || isKept()) {
             int number = output.KeepOriginalFile ? output.BatchIncNumbering : 1; // the next run replaces this one's
             do {
-                if (!output.KeepOriginalFile && read.contains(Identity(target.Path)))
+                if (!output.KeepOriginalFile && read.contains(Identity(target.Path).toLower()))
                     target.Taken += target.Path;
                 target.Path = Numbered(folder.filePath(name), number++);
             } while (isKept() || belongsToAnother(target.Path));

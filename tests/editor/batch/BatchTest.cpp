@@ -353,6 +353,7 @@ TEST_F(Batch, APhotoKeepsItsNameWhereOthersBesideItWantThat)
     EXPECT_EQ(names({ "a.cr2", "a.jpg", "a.png", "1_a.jpg" }, out), "2_a.jpg a.jpg 3_a.jpg 1_a.jpg");
     EXPECT_EQ(names({ "b.NEF", "b.jpeg", "c.NEF", "c.JPG" }, out), "1_b.jpg b.jpg 1_c.jpg c.jpg");
     EXPECT_EQ(names({ "d.NEF", "d.jpeg", "d.jpg" }, out), "2_d.jpg 1_d.jpg d.jpg");
+    EXPECT_EQ(names({ "c.NEF", "c.JPG", "e.jpg", "e.JPG" }, {}), "1_c.jpg c.JPG e.jpg e.JPG"); // as on a card
 }
 
 TEST_F(Batch, AFileIsReplacedHoweverItsExtensionIsWritten)
