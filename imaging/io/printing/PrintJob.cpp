@@ -75,7 +75,9 @@ bool TIEPrintJob::Send(const std::function<bool()>& isStopped)
         const TModule<TIEPrintQueues>& queues = LoadModule<TIEPrintQueues>();
         sending->Problem = queues.Problem;
         const auto hasStopped = [&] { return sending->IsStopped.load(); };
-        return queues && queues->Print(sending->Printer, sending->Document->fileName(), hasStopped, sending->Problem);
+        // fileName() would give it a name, which stays when the program ends before the queue answers.
+        const QString document = QStringLiteral("/proc/self/fd/%1").arg(sending->Document->handle());
+        return queues && queues->Print(sending->Printer, document, hasStopped, sending->Problem);
     });
     std::future<bool> isPrinted = send.get_future();
     std::thread(std::move(send)).detach();

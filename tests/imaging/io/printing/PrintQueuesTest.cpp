@@ -7,6 +7,9 @@
 #include <QTemporaryDir>
 #include <QThread>
 
+#include <csignal>
+#include <filesystem>
+
 namespace {
 
 constexpr const char* Photo = R"PPD(*PPD-Adobe: "4.3"
@@ -98,6 +101,14 @@ protected:
         Server.waitForFinished();
         IEPrinter() = {};
     }
+    static bool HasNamedDocument() // of those that were made without a name
+    {
+        return std::ranges::any_of(std::filesystem::directory_iterator("/proc/self/fd"), [](const auto& file) {
+            std::error_code closed; // meanwhile
+            return std::filesystem::read_symlink(file, closed).string().ends_with(" (deleted)")
+                && std::filesystem::hard_link_count(file, closed) == 1;
+        });
+    }
     void Write(const char* name, const QString& text)
     {
         QFile file(Folder.filePath(name));
@@ -144,6 +155,11 @@ TEST_F(PrintQueues, GetWhatWasChosenAndSayWhyTheyRefuse)
     EXPECT_TRUE(Log().contains("InputSlot=Lower"));
     EXPECT_TRUE(Log().contains("Duplex=DuplexTumble")); // as in a book, and the page lies
     EXPECT_FALSE(Log().contains("[Job 2]"));
+
+    kill(pid_t(Server.processId()), SIGSTOP);
+    EXPECT_FALSE(TIEPrintJob().Finish([] { return true; }));
+    EXPECT_FALSE(HasNamedDocument()) << "which stays when the program ends now";
+    kill(pid_t(Server.processId()), SIGCONT);
 
     QProcess::execute("/usr/sbin/cupsreject", { "Photo" });
     try {
