@@ -57,7 +57,7 @@ QLayout* TRenameSelectedForm::MakeInputs()
 {
     fMaskEdit->setObjectName("MaskEdit1");
     fMaskEdit->setToolTip(tr("Example. #_Pics_2005 = 001_Pics_2005"));
-    fMaskEdit->setPlaceholderText(tr("Type a mask, and press Enter when the new names are right"));
+    fMaskEdit->setPlaceholderText(tr("Type a mask, and press Enter, then Go, when the new names are right"));
     fStartNumberEdit->setObjectName("StartNumberEdit");
     fStartNumberEdit->setValidator(new TNumberValidator("[0-9]*", this));
     fStartNumberEdit->setPlaceholderText(tr("Needed for #"));
@@ -183,7 +183,7 @@ void TRenameSelectedForm::SetArmed(bool armed)
 {
     fGoAndRename->setEnabled(armed);
     const bool waits = !armed && !fMaskEdit->text().isEmpty();
-    fProgress->setFormat(waits ? tr("Press Enter when the new names are right") : "%p%");
+    fProgress->setFormat(waits ? tr("Press Enter, then Go, when the new names are right") : "%p%");
 }
 
 void TRenameSelectedForm::keyPressEvent(QKeyEvent* event)
