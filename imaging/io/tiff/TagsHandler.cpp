@@ -2,6 +2,8 @@
 
 #include "platform/ByteReader.h"
 
+#include <optional>
+
 namespace {
 
 enum TNoteBase : uint8_t {
@@ -47,7 +49,7 @@ const TMakerLayout& FindLayout(const QByteArray& note)
 }
 
 constexpr int MaxEntries = 256;
-constexpr int FooterSize = 8;
+constexpr qsizetype FooterSize = 8;
 
 bool HoldsDirectory(const QByteArray& note, uint64_t directory, std::endian order)
 {
@@ -55,6 +57,17 @@ bool HoldsDirectory(const QByteArray& note, uint64_t directory, std::endian orde
     reader.Seek(directory);
     const auto count = reader.Number<uint16_t>();
     return !reader.Failed() && count > 0 && count <= MaxEntries && size_t(count) * 12 <= reader.Left();
+}
+
+// Some notes end with a TIFF header that tells the place for which the offsets were made.
+std::optional<uint32_t> PlaceInFooter(const QByteArray& note)
+{
+    const QByteArrayView footer = QByteArrayView(note).last(std::min(note.size(), FooterSize));
+    for (const auto& [header, order] :
+        { std::pair(Bytes("II\x2A\0"), std::endian::little), { Bytes("MM\0\x2A"), std::endian::big } })
+        if (footer.size() == FooterSize && footer.startsWith(header))
+            return IELoad<uint32_t>(footer.data() + 4, order);
+    return {};
 }
 
 } // namespace
@@ -95,6 +108,8 @@ bool TIETagsHandler::ReadFromBuffer(const QByteArray& note, uint32_t position, b
         fAbsolute = maker.Base == nbAbsolute;
         fDirectory = uint32_t(place);
         fIFD = std::move(reader);
+        if (const auto place = PlaceInFooter(note); place && !HoldsItsValues())
+            fIFD.StreamBase = -int64_t(*place);
         return true;
     }
     if (clearOnFail)
@@ -110,13 +125,26 @@ void TIETagsHandler::SetBytes(const QByteArray& note)
         fUnparsedData = note;
 }
 
+// Else the note was moved, and its offsets stayed as they were.
+bool TIETagsHandler::HoldsItsValues() const
+{
+    const int64_t firstValue = fDirectory + 2 + fIFD.NumTags() * 12;
+    for (int i = 0; fAbsolute && i < fIFD.NumTags(); ++i)
+        if (fIFD.GetDataLengthInBytes(i) > 4
+            && (!fIFD.HasAllData(i) || fIFD.StreamBase + int64_t(fIFD.GetDataPos(i)) < firstValue))
+            return false;
+    return true;
+}
+
 void TIETagsHandler::SetValue(int tag, const QByteArray& value)
 {
     const int i = fIFD.FindTAG(tag);
-    if (i < 0 || !fIFD.HasAllData(i) || qsizetype(fIFD.GetDataLengthInBytes(i)) != value.size())
+    const bool isInline = value.size() <= 4;
+    if (i < 0 || !fIFD.HasAllData(i) || qsizetype(fIFD.GetDataLengthInBytes(i)) != value.size()
+        || (!isInline && !HoldsItsValues()))
         return;
-    const qsizetype place = value.size() > 4 ? qsizetype(fIFD.StreamBase + int64_t(fIFD.GetDataPos(i)))
-                                             : qsizetype(fDirectory) + 2 + i * 12 + 8;
+    const qsizetype place =
+        isInline ? qsizetype(fDirectory) + 2 + i * 12 + 8 : qsizetype(fIFD.StreamBase + int64_t(fIFD.GetDataPos(i)));
     SetBytes(QByteArray(fUnparsedData).replace(place, value.size(), value));
 }
 
@@ -127,21 +155,17 @@ QByteArray TIETagsHandler::WriteToBuffer(uint32_t position) const
     QByteArray note = fUnparsedData;
     if (!fAbsolute || position == fPosition)
         return note;
+    const auto madeFor = uint32_t(-fIFD.StreamBase);
     for (int i = 0; i < fIFD.NumTags(); ++i) {
         const bool pointsIntoNote = fIFD.GetDataLengthInBytes(i) > 4 && fIFD.HasAllData(i);
         if (!pointsIntoNote)
             continue;
         char* value = note.data() + fDirectory + 2 + i * 12 + 8;
-        IEStore(value, uint32_t(fIFD.GetDataPos(i)) - fPosition + position, fIFD.Order());
+        IEStore(value, uint32_t(fIFD.GetDataPos(i)) - madeFor + position, fIFD.Order());
     }
-    // Some notes end with a TIFF header that tells the place for which the offsets were made.
-    if (note.size() > FooterSize) {
+    if (PlaceInFooter(note) == madeFor) {
         char* const footer = note.data() + note.size() - FooterSize;
-        const QByteArrayView header(footer, 4);
-        const std::endian order = header == Bytes("II\x2A\0") ? std::endian::little : std::endian::big;
-        const bool isFooter = order == std::endian::little || header == Bytes("MM\0\x2A");
-        if (isFooter && IELoad<uint32_t>(footer + 4, order) == fPosition)
-            IEStore(footer + 4, position, order);
+        IEStore(footer + 4, position, *footer == 'I' ? std::endian::little : std::endian::big);
     }
     return note;
 }

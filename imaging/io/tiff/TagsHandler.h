@@ -17,7 +17,9 @@ public:
     bool ReadFromBuffer(const QByteArray& note, uint32_t position, bool littleEndian, bool clearOnFail = false);
     void ReadFromBufferUnparse(const QByteArray& note, uint32_t position);
     void SetBytes(const QByteArray& note); // of the same layout, with other values
-    void SetValue(int tag, const QByteArray& value); // of the same length as the old one, else that stays
+    // Of the same length as the old one, else that stays. So it does where a program has moved the note, and no footer
+    // tells from where.
+    void SetValue(int tag, const QByteArray& value);
     // The note as it has to stand at another place. Empty when it is too long.
     QByteArray WriteToBuffer(uint32_t position) const;
 
@@ -40,6 +42,8 @@ public:
     QByteArray GetString(int tag) const { return fIFD.ReadString(tag, false); }
 
 private:
+    bool HoldsItsValues() const;
+
     QByteArray fUnparsedData;
     uint32_t fPosition = 0;
     bool fAbsolute = false; // offsets count from the enclosing TIFF header, not from the note

@@ -28,4 +28,8 @@ TEST(MakersTexts, PeopleAndPlacesGoAndTheRestStays)
     EXPECT_EQ(params.EXIF_Block, before + noteWith(none, city) + after);
     IEForgetMakersPlace(params);
     EXPECT_EQ(params.EXIF_MakerNote->UnparsedData(), noteWith(none, QByteArray(city.size(), '\0')));
+
+    ASSERT_TRUE(params.EXIF_MakerNote->ReadFromBuffer(noteWith(baby, city), Place + 20, true));
+    IEForgetMakersPeople(params);
+    EXPECT_EQ(params.EXIF_MakerNote->UnparsedData(), noteWith(baby, city)) << "others have moved it, who knows whence";
 }

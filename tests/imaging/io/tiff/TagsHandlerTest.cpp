@@ -63,6 +63,9 @@ TEST(MakerNote, KeepsItsByteOrderAndTellsItsNewPlace)
         ASSERT_TRUE(handler.ReadFromBuffer(noteAt(Place), Place, isEnclosingLittleEndian));
         EXPECT_EQ(handler.GetInteger(1), 258);
         EXPECT_EQ(handler.WriteToBuffer(5000), noteAt(5000));
+        ASSERT_TRUE(handler.ReadFromBuffer(noteAt(Place), Place + 164, isEnclosingLittleEndian)); // by others
+        EXPECT_EQ(handler.GetString(2).first(6), "a long");
+        EXPECT_EQ(handler.WriteToBuffer(5000), noteAt(5000));
     }
 }
 
