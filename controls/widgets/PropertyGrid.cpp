@@ -229,6 +229,11 @@ void TPropertyGrid::keyPressEvent(QKeyEvent* event)
     // On its name: it is the value that is meant.
     if (currentColumn() == 0 && (isTyped || isPasted || event->key() == Qt::Key_F2))
         setCurrentCell(currentRow(), 1);
+    if (event->key() == Qt::Key_Delete && currentRow() >= 0) {
+        if (item(currentRow(), 1)->flags() & Qt::ItemIsEditable)
+            EditValue(currentRow(), {});
+        return;
+    }
     if (!isPasted || !currentItem() || !(currentItem()->flags() & Qt::ItemIsEditable))
         return QTableWidget::keyPressEvent(event);
     edit(currentIndex()); // with all selected, to be replaced as by typing

@@ -53,6 +53,10 @@ TEST(PropertyGrid, WhatIsTypedAfterAClickLandsInTheChosenCell)
         QTest::keyClick(&grid, Qt::Key_V, Qt::ControlModifier);
         grid.EndEditing();
         EXPECT_EQ(grid.Value(column), "pasted");
+        click(column, column);
+        grid.SetEditable(column, column == 1);
+        QTest::keyClick(&grid, Qt::Key_Delete);
+        EXPECT_EQ(grid.Value(column), column == 1 ? "" : "pasted");
     }
 
     click(1);
