@@ -13,13 +13,13 @@
 #include "imaging/io/metadata/ExifEdit.h"
 #include "imaging/io/metadata/ExtendedXmp.h"
 #include "imaging/io/metadata/MakersTexts.h"
-#include "imaging/io/metadata/People.h"
 #include "imaging/io/metadata/TrueRecord.h"
 #include "imaging/io/metadata/Twins.h"
 #include "imaging/io/metadata/XmpBlock.h"
 #include "platform/Failure.h"
 #include "platform/SafeFile.h"
 #include "suite/metadata/PlaceInFilm.h"
+#include "suite/metadata/Topics.h"
 
 #include <QBuffer>
 #include <QFile>
@@ -131,6 +131,12 @@ QString ProfileWithoutIPTC(const QString& text)
 bool IsNoThumbnail(uint16_t resource, QByteArrayView)
 {
     return resource != 1033 && resource != 1036;
+}
+
+// Photoshop's sign of a copyright, and its address.
+bool IsNoRight(uint16_t resource, QByteArrayView)
+{
+    return resource != 1034 && resource != 1035;
 }
 
 bool IsThumbnailOfJfif(uint8_t marker, QByteArrayView data)
@@ -300,7 +306,7 @@ void ClearIn(TJpegFile& file, TMetadataPart part)
         file.RemoveSegments(IsExif);
     if (part == mpIPTC || part == mpEXIFAndIPTC)
         file.Edit(&TZidarUdIO::InjectJpegIPTC, clear);
-    if (part == mpThumbnail || part == mpGPS || part == mpPeopleAndPlaces)
+    if (part == mpThumbnail || part == mpGPS || part == mpPeople || part == mpRights)
         file.Edit(&TZidarUdIO::InjectJpegEXIF, clear);
     if (part == mpThumbnail) {
         file.KeepResources(IsNoThumbnail);
@@ -308,8 +314,10 @@ void ClearIn(TJpegFile& file, TMetadataPart part)
     }
     if (part == mpGPS)
         file.ClearPlaceBehind();
-    if (part == mpPeopleAndPlaces)
+    if (part == mpCaptions)
         file.RemoveSegments(IsComment);
+    if (part == mpRights)
+        file.KeepResources(IsNoRight);
     if (part == mpXMP)
         file.RemoveSegments(IsXmp);
     if (part == mpAll) {
@@ -346,12 +354,15 @@ void ClearMetadata(TIOParams& params, TMetadataPart part)
         params.SetXMP_Info(IEWithoutPlace(params.XMP_Info));
         EditTexts(params, QLatin1String("exif:GPS"), Nothing);
     }
-    if (part == mpPeopleAndPlaces) { // but for what they are called in EXIF and IPTC fields
+    if (part == mpPeople) {
         IEForgetMakersPeople(params);
-        IEForgetOwner(params);
         IEForgetMakersFaces(params, { params.Width, params.Height }, [](const QRectF&) { return true; });
-        params.SetXMP_Info(IEWithoutPeopleAndPlaces(params.XMP_Info));
     }
+    if (part == mpRights)
+        IEForgetOwner(params);
+    for (const TTopic& topic : Topics())
+        if (topic.Part == part)
+            params.SetXMP_Info(WithoutTopic(params.XMP_Info, topic));
     if (part == mpXMP) {
         params.SetXMP_Info({});
         params.JPEG_MarkerList->DeleteMarkers(IsXmp);

@@ -6,8 +6,20 @@
 class TIEBitmap;
 class TIOParams;
 
-// A batch lists them in this order, but for the last.
-enum TMetadataPart : uint8_t { mpEXIF, mpThumbnail, mpGPS, mpIPTC, mpXMP, mpEXIFAndIPTC, mpAll, mpPeopleAndPlaces };
+// A batch lists them in this order, but for those that tell of a topic (Topics.h).
+enum TMetadataPart : uint8_t {
+    mpEXIF,
+    mpThumbnail,
+    mpGPS,
+    mpIPTC,
+    mpXMP,
+    mpEXIFAndIPTC,
+    mpAll,
+    mpCaptions,
+    mpPeople,
+    mpPlaces,
+    mpRights
+};
 
 void ClearMetadata(TIOParams& params, TMetadataPart part);
 

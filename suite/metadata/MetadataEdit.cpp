@@ -11,6 +11,7 @@
 #include "suite/metadata/ClearMetadata.h"
 #include "suite/metadata/Fields.h"
 #include "suite/metadata/ImageRecord.h"
+#include "suite/metadata/Topics.h"
 
 #include <QBuffer>
 #include <QDate>
@@ -98,9 +99,6 @@ constexpr TIptcRule IptcRules[] = { { 5, 64 }, { 7, 64 }, { 10, 1, false, IsDigi
     { 70, 10 }, { 75, 1 }, { 80, 32, true }, { 85, 32, true }, { 90, 32 }, { 95, 32 }, { 100, 3 }, { 101, 64 },
     { 103, 32 }, { 110, 32 }, { 115, 32 }, { 116, 128 }, { 120, 2000 }, { 122, 32, true }, { 130, 2 } };
 
-// Places that the picture tells of, by code and name, a part of the city, the headline, whom to ask, a second caption.
-constexpr int FurtherDataSets[] = { 26, 27, 92, 105, 118, 121 };
-
 const TIptcRule& RuleOf(const TField& field)
 {
     return *std::ranges::find(IptcRules, field.DataSet, &TIptcRule::DataSet);
@@ -177,14 +175,9 @@ bool PutExif(TIOParams& params, const TMetadataEdit& edit)
 // What XMP tells of a field that is to be cleared becomes a part of it: XMP follows.
 void TakeFromXMP(TIOParams& params, const TMetadataEdit& edit)
 {
-    const auto take = [&](int dataSet) {
-        WriteIPTCFields(*params.IPTC_Info, 2, dataSet, IETextsInIPTCOrXMP(params, dataSet));
-    };
     for (const TField& field : IptcFields())
         if (edit.contains(field.Label) && TextIn(edit, field.Label).isEmpty())
-            take(field.DataSet);
-    if (edit.contains(FurtherFields))
-        std::ranges::for_each(FurtherDataSets, take);
+            WriteIPTCFields(*params.IPTC_Info, 2, field.DataSet, IETextsInIPTCOrXMP(params, field.DataSet));
     if (edit.contains("User Comment") && TextIn(edit, "User Comment").isEmpty()) {
         params.EXIF_UserComment = IEUserComment(params);
         params.EXIF_UserCommentCode = UnicodeComment;
@@ -202,8 +195,8 @@ bool PutIptc(TIOParams& params, const TMetadataEdit& edit)
         WriteIPTCFields(*params.IPTC_Info, 2, field.DataSet, EntriesOf(field, text));
         changed = true;
     }
-    if (edit.contains(FurtherFields))
-        for (const int dataSet : FurtherDataSets) {
+    for (const TTopic& topic : Topics())
+        for (const int dataSet : edit.contains(topic.Name) ? topic.DataSets : std::vector<int>()) {
             changed |= !ReadIPTCFields(*params.IPTC_Info, 2, dataSet).isEmpty();
             ClearIPTCField(*params.IPTC_Info, 2, dataSet);
         }
@@ -231,14 +224,18 @@ QString FailureOf(const TZidarUdIO& io)
 // The file without what no single field holds. None where it tells nothing of that.
 std::unique_ptr<QBuffer> Cleared(QFile& file, const QString& path, const TMetadataEdit& edit)
 {
-    if (!RemovesPosition(edit) && !edit.contains(FurtherFields))
+    std::vector<TMetadataPart> parts;
+    if (RemovesPosition(edit))
+        parts.push_back(mpGPS);
+    for (const TTopic& topic : Topics())
+        if (edit.contains(topic.Name))
+            parts.push_back(topic.Part);
+    if (parts.empty())
         return nullptr;
     const QByteArray old = file.readAll();
     QByteArray bytes = old;
-    if (RemovesPosition(edit))
-        bytes = WithoutMetadata(bytes, mpGPS, path);
-    if (edit.contains(FurtherFields))
-        bytes = WithoutMetadata(bytes, mpPeopleAndPlaces, path);
+    for (const TMetadataPart part : parts)
+        bytes = WithoutMetadata(bytes, part, path);
     file.seek(0);
     if (bytes == old)
         return nullptr;

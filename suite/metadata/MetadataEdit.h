@@ -8,11 +8,8 @@
 #include <map>
 
 // The new texts by the labels of their fields. An empty one takes the value away, but leaves a rating. The position
-// goes when all of it is empty.
+// goes when all of it is empty, and a topic (Topics.h) when its name stands here, too.
 using TMetadataEdit = std::map<QString, QString>;
-
-// What no grid shows, and can only be cleared with all else.
-inline constexpr char FurtherFields[] = "Headline, Contact, JPEG Comment, People, Further Places";
 
 const QStringList& WritableExifLabels(); // the texts, the rating, and at the end the position
 const QStringList& PositionLabels(); // the version, and reference, degrees, minutes, seconds of both coordinates

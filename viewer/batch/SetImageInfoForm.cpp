@@ -6,6 +6,7 @@
 #include "platform/Ticket.h"
 #include "suite/application/Extensions.h"
 #include "suite/metadata/Tags.h"
+#include "suite/metadata/Topics.h"
 #include "viewer/info/ImageGeoInfoForm.h"
 #include "viewer/info/MetadataGrid.h"
 
@@ -123,12 +124,18 @@ void TSetImageInfoForm::PickupImageGeoInfoClick()
 
 bool TSetImageInfoForm::ConfirmWriting(TMetadataEdit& edit)
 {
-    QStringList lines, cleared;
-    for (const QStringList& labels : { WritableExifLabels(), LabelsOf(IptcFields()), { FurtherFields } })
+    QStringList lines, cleared, inTopics;
+    for (const TTopic& topic : Topics())
+        if (std::ranges::all_of(topic.Fields, [&](const QString& label) { return edit[label].isEmpty(); })) {
+            edit[topic.Name].clear();
+            cleared += topic.Name;
+            inTopics += topic.Fields;
+        }
+    for (const QStringList& labels : { WritableExifLabels(), LabelsOf(IptcFields()) })
         for (const QString& label : labels) {
             const QString name =
                 label == "User Comment" ? tr("User Comment (with the color label)") : label.section(" (", 0, 0);
-            if (edit[label].isEmpty() && IsClearedWhenEmpty(label))
+            if (edit[label].isEmpty() && IsClearedWhenEmpty(label) && !inTopics.contains(label))
                 cleared += name;
             else if (!edit[label].isEmpty() && !PositionLabels().contains(label))
                 lines += tr("Replaced: %1 by \"%2\"").arg(name, ShortText(edit[label]));

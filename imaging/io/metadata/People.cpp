@@ -15,10 +15,6 @@ namespace {
 constexpr TXmpSpace MediaPro = { "http://ns.iview-multimedia.com/mediapro/1.0/", "mediapro" };
 constexpr TXmpSpace ExpressionMedia = { "http://ns.microsoft.com/expressionmedia/1.0/", "expressionmedia" };
 constexpr TXmpSpace Acdsee = { "http://ns.acdsee.com/iptc/1.0/", "acdsee" };
-constexpr TXmpSpace Camera = { "http://ns.adobe.com/exif/1.0/aux/", "aux" };
-constexpr TXmpSpace NewerExif = { "http://cipa.jp/exif/1.0/", "exifEX" };
-constexpr TXmpSpace Rights = { "http://ns.adobe.com/xap/1.0/rights/", "xmpRights" };
-constexpr TXmpSpace Plus = { "http://ns.useplus.org/ldf/xmp/1.0/", "plus" };
 constexpr TXmpSpace Getty = { "http://xmp.gettyimages.com/gift/1.0/", "GettyImagesGIFT" };
 constexpr TXmpSpace Pdf = { "http://ns.adobe.com/pdf/1.3/", "pdf" };
 
@@ -32,13 +28,6 @@ constexpr TXmpName Subject[] = { { Xmp::DublinCore, "subject" } };
 constexpr TXmpName Persons[] = { { Xmp::IptcExtension, "PersonInImage" },
     { Xmp::IptcExtension, "PersonInImageWDetails" }, { MediaPro, "People" }, { ExpressionMedia, "People" },
     { Xmp::AcdseeRegions, "Regions" }, { Getty, "Personality" } };
-constexpr TXmpName Further[] = { { Xmp::Regions, "Regions" }, { Xmp::MicrosoftRegions, "RegionInfo" },
-    { Xmp::IptcExtension, "ImageRegion" }, { Xmp::IptcExtension, "LocationCreated" },
-    { Xmp::IptcExtension, "LocationShown" }, { Xmp::DublinCore, "coverage" }, { MediaPro, "Location" },
-    { Xmp::Iptc, "CreatorContactInfo" }, { Xmp::Iptc, "AltTextAccessibility" }, { Xmp::Iptc, "ExtDescrAccessibility" },
-    { Acdsee, "author" }, { Acdsee, "caption" }, { Acdsee, "notes" }, { Camera, "OwnerName" },
-    { NewerExif, "CameraOwnerName" }, { Xmp::DublinCore, "contributor" }, { Rights, "Owner" }, { Plus, "ImageCreator" },
-    { Plus, "CopyrightOwner" }, { Plus, "Licensor" } };
 
 } // namespace
 
@@ -46,16 +35,6 @@ QString IELeafOf(const QString& keyword)
 {
     const QChar separator = keyword.contains(u'|') ? u'|' : u'/'; // "Music|AC/DC"
     return keyword.sliced(keyword.lastIndexOf(separator) + 1).trimmed();
-}
-
-QByteArray IEWithoutPeopleAndPlaces(const QByteArray& packet)
-{
-    TXmpPacket edited(packet);
-    for (const auto names :
-        { std::span<const TXmpName>(Keywords), std::span<const TXmpName>(Persons), std::span<const TXmpName>(Further) })
-        for (const TXmpName& name : names)
-            edited.Remove(name);
-    return edited.Result();
 }
 
 void TIEPeople::Note(const QString& name, bool isThere)

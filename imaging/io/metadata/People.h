@@ -15,10 +15,6 @@ struct TXmpNode;
 
 QString IELeafOf(const QString& keyword); // the last member of a tree: "People|Anna", "People/Anna"
 
-// Without what XMP alone tells of who is on the photo, where that was, and where its author lives. The texts that IPTC
-// has too stay, as keywords, cities and countries, but not what repeats them.
-QByteArray IEWithoutPeopleAndPlaces(const QByteArray& packet);
-
 class TIEPeople
 {
 public:

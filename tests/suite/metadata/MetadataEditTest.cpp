@@ -8,6 +8,7 @@
 #include "imaging/io/tiff/TagsHandler.h"
 #include "suite/metadata/Fields.h"
 #include "suite/metadata/ImageRecord.h"
+#include "suite/metadata/Topics.h"
 
 #include <QImage>
 
@@ -88,7 +89,7 @@ TEST(MetadataEdit, WhatOnlyXmpTellsIsClearedToo)
     EXPECT_EQ(Cell(path, "Artist"), "me");
 }
 
-TEST(MetadataEdit, PeopleAndPlacesThatNoFieldShowsAreClearedWithAllElse)
+TEST(MetadataEdit, ATopicGoesWithAllThatTellsOfItAndNothingElse)
 {
     const TTestFolder folder;
     const QString path = folder.WritePicture("a.jpg");
@@ -97,38 +98,45 @@ TEST(MetadataEdit, PeopleAndPlacesThatNoFieldShowsAreClearedWithAllElse)
     io.Params().SetXMP_Info(R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF
         xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"><rdf:Description rdf:about="" dji:GpsLatitude="48.137"
         xmlns:dji="http://www.dji.com/drone-dji/1.0/" xmlns:core="http://iptc.org/std/Iptc4xmpCore/1.0/xmlns/"
-        core:Location="Rose Street"
-        xmlns:acdsee="http://ns.acdsee.com/iptc/1.0/" acdsee:keywords="Zoe" xmlns:ext="http://iptc.org/std/Iptc4xmpExt/2008-02-29/" ext:Event="Party">
+        xmlns:acdsee="http://ns.acdsee.com/iptc/1.0/" xmlns:ext="http://iptc.org/std/Iptc4xmpExt/2008-02-29/"
+        xmlns:pdf="http://ns.adobe.com/pdf/1.3/" xmlns:crs="http://ns.adobe.com/camera-raw-settings/1.0/"
+        core:Location="Rose Street" acdsee:keywords="Zoe" ext:Event="Party" pdf:Author="Pia" pdf:Creator="Scanner"
+        crs:Copyright="Preset">
         <ext:PersonInImage><rdf:Bag><rdf:li>Anna</rdf:li></rdf:Bag></ext:PersonInImage>
         <ext:LocationShown><rdf:Bag><rdf:li ext:Sublocation="Our House"/></rdf:Bag></ext:LocationShown>
-        <ext:LocationCreated><rdf:Bag><rdf:li ext:City="Rome"/></rdf:Bag></ext:LocationCreated>
-        <mwg:Regions xmlns:mwg="http://www.metadataworkinggroup.com/schemas/regions/" mwg:Name="Bob"/>
+        <mwg:Regions xmlns:mwg="http://www.metadataworkinggroup.com/schemas/regions/"><rdf:Bag>
+        <rdf:li mwg:Name="Bob" mwg:Type="Face"/><rdf:li mwg:Type="Focus"/></rdf:Bag></mwg:Regions>
         <core:CreatorContactInfo core:CiAdrExtadr="Author's Lane"/>
+        <cc:license xmlns:cc="http://creativecommons.org/ns#" rdf:resource="by-nc"/>
         <aux:OwnerName xmlns:aux="http://ns.adobe.com/exif/1.0/aux/">Owner in XMP</aux:OwnerName>
         </rdf:Description></rdf:RDF></x:xmpmeta>)");
     io.Params().IPTC_Info->AddStringItem(2, 92, "Rose Street");
+    io.Params().IPTC_Info->AddStringItem(2, 118, "Agent");
     io.Params().JPEG_MarkerList->AddMarker(0xFE, "by hand");
     io.Params().EXIF_HasEXIFData = true;
     io.Params().EXIF_CameraOwnerName = "Owner in EXIF";
     ASSERT_TRUE(io.SaveToFile(path, ioJPEG));
-    const auto left = [&] {
-        QByteArrayList found;
-        for (const char* text : { "48.137", "Rose Street", "Party", "Anna", "Our House", "Rome", "Bob", "Zoe",
-                 "Author's Lane", "by hand", "Owner in XMP", "Owner in EXIF" })
-            if (folder.Read("a.jpg").contains(text))
-                found += text;
-        return found.join(", ").toStdString();
+    const QByteArray before = folder.Read("a.jpg");
+    constexpr const char* Texts[] = { "by hand", "Party", "Anna", "Bob", "Zoe", "Rose Street", "Our House", "Pia",
+        "Author's Lane", "by-nc", "Agent", "Owner in XMP", "Owner in EXIF", "48.137", "Scanner", "Preset", "Focus" };
+    const auto goneWith = [&](TMetadataEdit edit) {
+        folder.Write("a.jpg", before);
+        EXPECT_EQ(WriteMetadata(path, edit), "");
+        QByteArrayList gone;
+        for (const char* text : Texts)
+            if (!folder.Read("a.jpg").contains(text))
+                gone += text;
+        return gone.join(", ").toStdString();
     };
-    TMetadataEdit edit = { { "City", "" }, { "Keywords", "" } };
-    ASSERT_EQ(WriteMetadata(path, edit), "");
-    EXPECT_EQ(left(),
-        "48.137, Rose Street, Party, Anna, Our House, Rome, Bob, Zoe, Author's Lane, by hand, Owner in XMP, Owner in "
-        "EXIF");
-    edit[FurtherFields] = QString();
+    EXPECT_EQ(goneWith({ { "City", "" }, { "Keywords", "" }, { "Copyright", "" } }), "");
+    const char* const expected[] = { "by hand, Party", "Anna, Bob, Zoe", "Rose Street, Our House",
+        "Pia, Author's Lane, by-nc, Agent, Owner in XMP, Owner in EXIF" };
+    for (size_t i = 0; const TTopic& topic : Topics())
+        EXPECT_EQ(goneWith({ { topic.Name, "" } }), expected[i++]);
+    TMetadataEdit position;
     for (const QString& label : PositionLabels())
-        edit[label] = QString();
-    ASSERT_EQ(WriteMetadata(path, edit), "");
-    EXPECT_EQ(left(), "Party");
+        position[label] = QString();
+    EXPECT_EQ(goneWith(position), "48.137");
 }
 
 TEST(MetadataEdit, APositionIsWholeOrNotWritten)

@@ -1,0 +1,24 @@
+// What a photo tells of, also where no grid shows it: other programs have many places for the same. A topic goes with
+// all that tells of it when somebody clears all its fields, and stays whole otherwise.
+#pragma once
+
+#include "suite/metadata/ClearMetadata.h"
+
+#include <QRegularExpression>
+#include <QStringList>
+
+#include <span>
+#include <vector>
+
+struct TTopic
+{
+    QString Name; // for a question
+    TMetadataPart Part;
+    QStringList Fields; // by their labels
+    std::vector<int> DataSets; // of IPTC's record 2 that no grid shows
+    QRegularExpression InXMP; // finds the namespace and name of a property, with a space between
+};
+
+std::span<const TTopic> Topics();
+
+QByteArray WithoutTopic(const QByteArray& packet, const TTopic& topic); // of XMP
