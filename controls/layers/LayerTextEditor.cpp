@@ -52,9 +52,9 @@ TIELayerTextEditor::TIELayerTextEditor(TZidarUdView& view, int index)
     setContextMenuPolicy(Qt::PreventContextMenu);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    setLineWrapMode(layer.WordWrap && !layer.AutoSize ? WidgetWidth : NoWrap);
     document()->setDocumentMargin(0);
     document()->setDefaultTextOption(QTextOption(Alignments[layer.Alignment]));
+    setLineWrapMode(layer.WordWrap && !layer.AutoSize ? WidgetWidth : NoWrap); // after that option, which has its own
     QPalette colors = palette();
     colors.setColor(QPalette::Base, Qt::transparent);
     colors.setColor(QPalette::Text, IEQColor(layer.Font.Color));

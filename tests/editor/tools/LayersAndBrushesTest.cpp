@@ -13,7 +13,9 @@
 #include <QMenuBar>
 #include <QSlider>
 #include <QSpinBox>
+#include <QTextBlock>
 #include <QTextEdit>
+#include <QTextLayout>
 
 TEST_F(EditorTools, ThePanelShowsAndChangesTheCurrentLayer)
 {
@@ -67,6 +69,20 @@ TEST_F(EditorTools, WhatIsTypedOrTurnedInThePanelIsTheLayers)
     EXPECT_EQ(first.View().Layer(1).AlphaEdgeFeathering, 7);
     EXPECT_EQ(View().Layer(0).AlphaEdgeFeathering, 0);
     EXPECT_EQ(feather.value(), 0);
+}
+
+TEST_F(EditorTools, ATextWrapsOnlyInABoxThatWasDrawnForIt)
+{
+    for (const bool isDrawn : { false, true }) {
+        Run("NewTextLayerButton");
+        const QPointF from(20, isDrawn ? 200 : 30);
+        Drag({ from, isDrawn ? from + QPointF(100, 160) : from });
+        auto& text = *View().viewport()->findChild<QTextEdit*>();
+        QTest::keyClicks(&text, "Our summer in Finland");
+        EXPECT_EQ(text.document()->firstBlock().layout()->lineCount() > 1, isDrawn);
+        TIELayerEditing::Of(View()).EndTextEditing();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
 }
 
 TEST_F(EditorTools, AnImageIsDrawnWellWhenTheMouseRests)
