@@ -389,6 +389,7 @@ void TMDIChild::SavedAs(const QString& path, const TIESavedFile& written, bool w
             IENoteSaved(IO().Params(), record.Params().FileStamp == written.Stamp ? record.Params() : unknown, change);
     picture.Room = {};
     if (!isCopied) {
+        fWritten.push_back(written.Stamp);
         picture.Room = { path, fPages ? *PageStrip()->MIO().Params(0) : IO().Params(), bool(fPages),
             picture.FirstRoom };
         picture.Room.Layers = withLayers;
@@ -403,6 +404,11 @@ QStringList TMDIChild::LacksOfFile() const
     const TSavedWork::TPicture& picture = fWork.Picture();
     return fPages ? picture.Room.Lacks(*PageStrip()->MIO().IEMBitmap(), !picture.Source.Path().isEmpty())
                   : picture.Room.Lacks(fView->BackgroundBitmap(), HasLayers());
+}
+
+bool TMDIChild::HasWritten(const QString& path) const
+{
+    return std::ranges::count(fWritten, IEStampOfFile(path)) > 0;
 }
 
 // The view also tells when another layer has become the current one.

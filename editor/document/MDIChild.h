@@ -65,6 +65,7 @@ public:
     // The path is that of its file then. What no file has room for stays unsaved.
     void SavedAs(const QString& path, const TIESavedFile& written, bool withLayers, bool isCopied = false);
     QStringList LacksOfFile() const; // that it was saved as; in sentences
+    bool HasWritten(const QString& path) const; // from what was seen, not as a copy: that file holds no more
     int SuitableFormat = 0; // to be offered for its first file; ioUnknown: the one that was chosen last
     int SavedUndoCount() const { return fWork.Moment(); } // tells whether something added an entry
     bool CanUndo() const;
@@ -112,6 +113,7 @@ private:
     void TakeProfileOfPixels();
 
     TSavedWork fWork;
+    std::vector<TFileStamp> fWritten;
     TKeptNames fKeptName;
     QSplitter* fSplitter;
     TZidarUdView* fView;

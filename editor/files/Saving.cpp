@@ -69,8 +69,7 @@ TReplacingPages ReplacingPages(const TMDIChild& document, const QString& path)
 
 // What the file holds and the document doesn't, in sentences. `known` is what the document's own file was called when
 // the dialog was opened. A copy loses nothing of the document's own file.
-QStringList LossesBySaving(
-    TMDIChild& document, const QString& path, const QString& known, bool isCopy, bool hasWrittenFile)
+QStringList LossesBySaving(TMDIChild& document, const QString& path, const QString& known, bool isCopy)
 {
     if (!QFileInfo::exists(path))
         return {};
@@ -80,7 +79,7 @@ QStringList LossesBySaving(
     if (isCopy && path == own)
         return {};
     TReplacingPicture by;
-    by.HasWrittenFile = hasWrittenFile;
+    by.HasWrittenFile = document.HasWritten(path);
     if (path == own)
         by.Change = document.View().BackgroundBitmap().Change;
     TFileContents old, saved;
@@ -105,10 +104,9 @@ QStringList LossesBySaving(
 enum TReplaceAnswer { Replace, AnotherName, Cancel };
 
 // The dialog has asked whether to replace a file, but not told what would be lost.
-TReplaceAnswer AskToReplace(
-    TMDIChild& document, const QString& path, const QString& known, bool isCopy, bool hasWrittenFile)
+TReplaceAnswer AskToReplace(TMDIChild& document, const QString& path, const QString& known, bool isCopy)
 {
-    QStringList losses = LossesBySaving(document, path, known, isCopy, hasWrittenFile);
+    QStringList losses = LossesBySaving(document, path, known, isCopy);
     const bool losesOfFile = !losses.isEmpty();
     const QString lostFields = path == known || isCopy ? QString() : LostFields(document.IO().Params(), path);
     if (!lostFields.isEmpty())
@@ -276,8 +274,6 @@ bool TDocumentSaver::SaveAs(TMDIChild& document)
     const TWritten written = document.Pages() ? SavePages(document) : SaveImage(document, withLayers);
     if (!written)
         return false;
-    if (!fDialog.KeepsFile)
-        fWritten.push_back(written->Stamp);
     document.SavedAs(fDialog.FileName, *written, withLayers, fDialog.KeepsFile);
     TakeBackFailures(QObject::tr("Save As"), Failure(), { fDialog.FileName });
     return true;
@@ -320,8 +316,7 @@ template <class THub> bool TDocumentSaver::ChooseFile(TMDIChild& document, THub&
         fDialog.KeepsFile &= !document.FileAsShown().isEmpty(); // others may have changed it meanwhile
         do { // others may write to the file while the question stands
             hub.Replaced = IEStampOfFile(fDialog.FileName);
-            const bool hasWritten = std::ranges::count(fWritten, hub.Replaced) > 0;
-            answer = AskToReplace(document, fDialog.FileName, known, fDialog.KeepsFile, hasWritten);
+            answer = AskToReplace(document, fDialog.FileName, known, fDialog.KeepsFile);
         } while (answer == Replace && IEStampOfFile(fDialog.FileName) != hub.Replaced);
     }
     return answer == Replace;

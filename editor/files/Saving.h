@@ -2,10 +2,8 @@
 #pragma once
 
 #include "controls/dialogs/files/ImageFileDialogs.h"
-#include "platform/FileId.h"
 
 #include <optional>
-#include <vector>
 
 class TMDIChild;
 struct TIESavedFile;
@@ -28,5 +26,4 @@ private:
     void UpdateExif(TZidarUdIO& io) const;
 
     TSaveZidarUdDialog fDialog;
-    std::vector<TFileStamp> fWritten; // from what was seen, not as copies: these files hold no more than that
 };

@@ -831,6 +831,25 @@ TEST_F(Saving, APosterGoesInTurnIntoFilesThatEditorHasWritten)
     EXPECT_TRUE(Messages.Texts.value(0).contains("drawings")) << qPrintable(Messages.Texts.join('|'));
 }
 
+TEST_F(Saving, ADocumentKnowsOnlyWhatItHasWrittenItself)
+{
+    for (const char* name : { "a.pdf", "a.svg" }) {
+        Frame.NewDocument(NoisyPicture(40, 30));
+        SaveAs(name);
+        Frame.OpenImageFile(Folder.Path(name)); // which may be read with less than it was made of
+        Run("Negative1");
+        Messages.Answer = "Cancel";
+        SaveAs(name);
+        EXPECT_TRUE(Messages.Texts.value(0).contains("drawings")) << name;
+        Messages.Answer = "Replace";
+        SaveAs(name);
+        Run("Negative1");
+        SaveAs(name);
+        EXPECT_EQ(Messages.Texts.size(), 2) << qPrintable(Messages.Texts.join('|'));
+        Messages.Texts.clear();
+    }
+}
+
 TEST_F(Saving, TheInksOfAFileBecomeRgbOnlyAfterAWord)
 {
     QBuffer file;
