@@ -239,16 +239,11 @@ void TConversion::ApplySteps(TZidarUdIO& image) const
             step.Run(proc, image.Params());
 }
 
-// Faxes are black and white: the writer takes another way for colors.
 QString TConversion::OtherCompression(const QString& target) const
 {
     TIOParams chosen;
     fJob.Output->SetCompression(chosen);
-    const auto isFax = [](TIOTIFFCompression way) { return way >= ioTIFF_CCITT1D && way <= ioTIFF_G4FAX; };
-    return IEFileTypeToSave(target) == ioTIFF && isFax(chosen.TIFF_Compression)
-            && !isFax(TIOParams(target).TIFF_Compression)
-        ? QObject::tr("It has colors, which faxes can't have, so it isn't compressed as one.")
-        : QString();
+    return LostCompression(chosen.TIFF_Compression, target);
 }
 
 QString TConversion::Convert(TConversionSource& source, TConversionTarget& target) const

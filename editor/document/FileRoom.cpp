@@ -101,6 +101,14 @@ QString TFileRoom::LackOfColors(const QString& betterFormat) const
         .arg(betterFormat);
 }
 
+QString LostCompression(TIOTIFFCompression chosen, const QString& path)
+{
+    const auto isFax = [](TIOTIFFCompression way) { return way >= ioTIFF_CCITT1D && way <= ioTIFF_G4FAX; };
+    return IEFileTypeToSave(path) == ioTIFF && isFax(chosen) && !isFax(TIOParams(path).TIFF_Compression)
+        ? QObject::tr("It has colors, which faxes can't have, so it isn't compressed as one.")
+        : QString();
+}
+
 QString LostFields(const TIOParams& params, const QString& path)
 {
     const TIEFormat& format = IEFormatOf(IEFileTypeToSave(path));

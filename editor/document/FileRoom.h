@@ -2,6 +2,7 @@
 #pragma once
 
 #include "imaging/io/registry/FormatRow.h"
+#include "imaging/io/registry/ParamTypes.h"
 
 #include <QStringList>
 
@@ -35,6 +36,9 @@ private:
     int fColors = INT_MAX;
     bool fIsGray = false;
 };
+
+// A sentence where a file for which this was chosen isn't compressed as a fax, since it has colors; empty: it is.
+QString LostCompression(TIOTIFFCompression chosen, const QString& path);
 
 // A sentence that names the IPTC fields with no place among the texts of such a file; empty: there are none.
 QString LostFields(const TIOParams& params, const QString& path);

@@ -276,6 +276,8 @@ bool TDocumentSaver::SaveAs(TMDIChild& document)
         return false;
     document.SavedAs(fDialog.FileName, *written, withLayers, fDialog.KeepsFile);
     TakeBackFailures(QObject::tr("Save As"), Failure(), { fDialog.FileName });
+    if (const QString lost = LostCompression(fCompression, fDialog.FileName); !lost.isEmpty())
+        ShowNote(*document.window(), lost);
     return true;
 }
 
@@ -331,6 +333,7 @@ TWritten TDocumentSaver::SavePages(TMDIChild& document)
     document.Pages()->TakeEdits(); // whoever saves means what is seen
     if (!ReadRecords(document, hub) || !ChooseFile(document, hub, true))
         return {};
+    fCompression = hub.Params(0)->TIFF_Compression;
     const TWritten written =
         fDialog.KeepsFile ? SaveCopy(document, fDialog.FileName) : SavePagesBeside(document, hub, fDialog.FileName);
     if (written)
@@ -355,6 +358,7 @@ TWritten TDocumentSaver::SaveImage(TMDIChild& document, bool& withLayers)
     const int quality = hub.Params().JPEG_Quality;
     if (!ChooseFile(document, hub, !turnsBack))
         return {};
+    fCompression = hub.Params().TIFF_Compression;
     const bool mayHoldMore = &hub == &document.IO() && !QFileInfo::exists(fDialog.FileName)
         && !document.View().BackgroundBitmap().Change.IsTurned;
     const QString source = mayHoldMore ? document.FileAsShown() : QString();

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "controls/dialogs/files/ImageFileDialogs.h"
+#include "imaging/io/registry/ParamTypes.h"
 
 #include <optional>
 
@@ -26,4 +27,5 @@ private:
     void UpdateExif(TZidarUdIO& io) const;
 
     TSaveZidarUdDialog fDialog;
+    TIOTIFFCompression fCompression = ioTIFF_UNCOMPRESSED; // that was chosen last
 };

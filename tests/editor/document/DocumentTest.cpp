@@ -850,6 +850,16 @@ TEST_F(Saving, ADocumentKnowsOnlyWhatItHasWrittenItself)
     }
 }
 
+TEST_F(Saving, AFaxOfColorsIsToldToBeNone)
+{
+    for (const TIEPixelFormat format : { ie24RGB, ie1g }) {
+        Frame.NewDocument(NoisyPicture(40, 30, format)).IO().Params().TIFF_Compression = ioTIFF_G4FAX;
+        SaveAs("a.tif");
+        EXPECT_EQ(Form.statusBar()->currentMessage().contains("which faxes"), format == ie24RGB);
+        Form.statusBar()->clearMessage();
+    }
+}
+
 TEST_F(Saving, TheInksOfAFileBecomeRgbOnlyAfterAWord)
 {
     QBuffer file;
