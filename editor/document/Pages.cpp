@@ -166,9 +166,13 @@ void TPages::AddPageButtonClick()
     if (!SettleEdits())
         return;
     const int index = std::max(fShown, 0);
+    const QSize size = fShown < 0 ? TMDIChild::BlankSize : fStrip->ImageSize(fShown);
+    const TIOParams& shown = fDocument.IO().Params();
     fStrip->InsertImage(index);
-    fStrip->SetImage(index, TMDIChild::BlankSize.width(), TMDIChild::BlankSize.height());
-    fStrip->MIO().Params(index)->SetImageIndex(-1); // it takes the place of none in the file
+    fStrip->SetImage(index, size.width(), size.height());
+    TIOParams& page = *fStrip->MIO().Params(index);
+    page.UpdateDpi(shown.DpiX, shown.DpiY);
+    page.SetImageIndex(-1); // it takes the place of none in the file
     ShowSelected();
     FrameDelayEditChange(fFrameDelayEdit->value()); // else an animation tells players no time for it
 }
@@ -241,6 +245,8 @@ void TPages::PastePageButtonClick()
     if (!IEClipboardHasBitmap())
         return ShowNote(
             *fDocument.window(), tr("Open a picture in Editor and copy it there; then paste it as a page."));
+    if (fShown < 0)
+        AddPageButtonClick();
     fDocument.ChooseBackground();
     const bool replaces = !fDocument.View().Selected();
     if (!fDocument.Proc().PasteFromClipboard(replaces ? iecpFullImage : iecpSelection))

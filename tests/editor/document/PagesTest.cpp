@@ -382,6 +382,8 @@ TEST_F(Pages, AllGetTheCanvasOfTheSelectedOne)
 {
     Open("a.tif", 3);
     Click("AddPageButton");
+    Frame.Edit({}, [](TZidarUdProc& proc) { proc.Resample(800, 600, rfBilinear); });
+    Click("UpdatePageButton");
     Pick(Document(), "ResizeAllFramesComboBox", "Canvas");
     Click("ApplyButton");
     ASSERT_EQ(Strip().ImageCount(), 4);
@@ -412,7 +414,6 @@ TEST_F(Pages, DeletedOnesComeBack)
 TEST_F(Pages, AScanThatIsPastedIntoOneKeepsItsResolution)
 {
     constexpr QSize Fax(204, 98);
-    constexpr int Added = 1; // before the last one
     Open("a.tif", 2);
     ASSERT_TRUE(IECopyBitmapToClipboard(NoisyPicture(30, 20), true, true, {}, {}, clWhite, Fax));
     Run("PastetoRect1");
@@ -424,8 +425,8 @@ TEST_F(Pages, AScanThatIsPastedIntoOneKeepsItsResolution)
     Run("Negative1");
     Document().Pages()->TakeEdits();
     ASSERT_EQ(Strip().ImageCount(), 3);
-    for (const int page : { 0, 1, 2 })
-        EXPECT_EQ(Strip().MIO().Params(page)->DpiY == Fax.height(), page != Added) << page;
+    for (const int page : { 0, 1, 2 }) // the new one is as large as the others, also on paper
+        EXPECT_EQ(Strip().MIO().Params(page)->DpiY, Fax.height()) << page;
     Click("NextFrameButton");
     Run("RotateCW1");
     SaveAs("b.tif");
@@ -482,6 +483,12 @@ TEST_F(Pages, NoneLeftIsNoFileAndANewOneCanBeAdded)
     Click("AddPageButton");
     SaveAs("a.tif");
     EXPECT_EQ(WidthsInFile("a.tif"), QList<int>({ 800 }));
+    Click("DeletePageButton");
+    ASSERT_TRUE(IECopyBitmapToClipboard(NoisyPicture(30, 20)));
+    Click("PastePageButton");
+    Click("AddPageButton");
+    SaveAs("a.tif");
+    EXPECT_EQ(WidthsInFile("a.tif"), QList<int>({ 30, 30 }));
 }
 
 } // namespace
