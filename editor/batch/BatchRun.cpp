@@ -366,7 +366,7 @@ private:
         QStringList names, lost, edited;
         for (TMDIChild* document : documents) {
             names += document->Name();
-            if (document->FileAsShown().isEmpty())
+            if (!IsAsInFile(*document))
                 edited += document->Name();
             if (!document->FindFile() && QFileInfo::exists(document->FileName()))
                 lost += document->Name();
@@ -393,7 +393,7 @@ private:
             }
             if (*failure)
                 std::rethrow_exception(*failure);
-            const TOutcome outcome = source->File.isEmpty() ? FromWindow : FromFile;
+            const TOutcome outcome = source->Frames || source->Image ? FromWindow : FromFile;
             const QString remark = Convert(std::move(*source), target, worker.StopFlag());
             outcomes[size_t(index)] = outcome;
             return remark;
@@ -415,13 +415,19 @@ private:
         return document.Pages() && !KeepsAllFrames(document.Name(), *fJob.Output);
     }
 
+    static bool IsAsInFile(TMDIChild& document)
+    {
+        return document.FindFile() && document.FileAsShown() == document.FileName();
+    }
+
     TConversionSource SourceOf(TMDIChild& document, TConversionTarget& target) const
     {
-        const QString path = document.FileName();
-        const bool hasOtherPages = HasOtherPages(document);
-        if (const QString file = document.FileAsShown();
-            !file.isEmpty() && (!hasOtherPages || IEFileTypeOfExtension(path) == ioICO))
-            return { file };
+        const bool isAsInFile = IsAsInFile(document), hasOtherPages = HasOtherPages(document);
+        const QString path = document.FileName(), shown = document.FileAsShown();
+        // Another file doesn't tell what was cleared or written in a picture's own one since.
+        const bool tellsAll = document.Pages() ? !hasOtherPages || IEFileTypeOfExtension(path) == ioICO : isAsInFile;
+        if (!shown.isEmpty() && tellsAll)
+            return { shown };
         if (fJob.Output->Folder.isEmpty() && path.isEmpty())
             Fail(tr("It has no source folder, since it was never saved."));
         if (target.Replaces() && QFileInfo(target.Path) == QFileInfo(path)) {
@@ -436,6 +442,7 @@ private:
             source.Frames = CopyOfFrames(document.PageStrip()->MIO());
             return source;
         }
+        source.File = document.HasLayers() || document.Pages() ? QString() : shown;
         source.Image = std::make_unique<TZidarUdIO>();
         *source.Image->IEBitmap() = document.Flattened();
         document.TakeNewMetadata(document.IO().Params());

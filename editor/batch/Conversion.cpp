@@ -246,8 +246,17 @@ QString TConversion::OtherCompression(const QString& target) const
     return LostCompression(chosen.TIFF_Compression, target);
 }
 
+bool TConversion::LeavesPixels() const
+{
+    return std::ranges::none_of(fJob.Steps, &TBatchStep::ChangesPixels);
+}
+
 QString TConversion::Convert(TConversionSource& source, TConversionTarget& target) const
 {
+    if (source.Image && !source.File.isEmpty() && LeavesPixels())
+        if (auto stored = std::make_unique<TZidarUdIO>();
+            LoadAsStored(*stored, source.File, IEFileTypeToSave(target.Path), *source.Image))
+            source.Image = std::move(stored);
     return source.Frames ? ConvertFrames(*source.Frames, target)
         : source.Image   ? ConvertImage(*source.Image, source.FrameCount, target)
                          : ConvertFile(source.File, target);
@@ -261,10 +270,9 @@ QString TConversion::ConvertFile(const QString& source, TConversionTarget& targe
     const int type = IEFileTypeOfFile(source, ieftContentFirst);
     const bool isIcon = type == ioICO || type == ioCUR;
     const int count = FramesIn(source);
-    const bool staysAsStored = std::ranges::none_of(fJob.Steps, &TBatchStep::ChangesPixels);
     if (KeepsAllFrames(source, *fJob.Output) && count > 1 && type != ioPNG) {
         TZidarUdMIO frames;
-        frames.NativePixelFormat = staysAsStored && type == ioTIFF;
+        frames.NativePixelFormat = LeavesPixels() && type == ioTIFF;
         frames.LoadsOnDemand = fJob.Steps.empty(); // a scan of many pages may be larger than the memory
         Attempt(frames, [&] { return frames.LoadFromFileAuto(source); });
         return Copy(source, *frames.Params(0), target) ? QString() : ConvertFrames(*frames.IEMBitmap(), target);
@@ -275,7 +283,7 @@ QString TConversion::ConvertFile(const QString& source, TConversionTarget& targe
     TZidarUdIO image;
     if (isIcon)
         image.Params().SetImageIndex(LargestSizeIn(source));
-    if (!staysAsStored || !LoadAsStored(image, source, IEFileTypeToSave(target.Path)))
+    if (!LeavesPixels() || !LoadAsStored(image, source, IEFileTypeToSave(target.Path)))
         Attempt(image, [&] { return image.LoadFromFile(source, true); });
     const bool isSound = !IEJpegPixelsAreMissing(image.Params().JPEG_WarningCode);
     if (!isSound && replacesItself)

@@ -24,7 +24,7 @@ struct TConversionTarget
 // A file, the frames of a document, or one picture of it.
 struct TConversionSource
 {
-    QString File = {};
+    QString File = {}; // with a picture: that it was read from, which may hold more of its colors
     std::unique_ptr<TIEMultiBitmap> Frames = {};
     std::unique_ptr<TZidarUdIO> Image = {};
     int FrameCount = 1; // of which the image is one
@@ -51,6 +51,7 @@ public:
     bool Keeps(const QString& source, const TConversionTarget& target) const; // the file as it is, in its place
 
 private:
+    bool LeavesPixels() const;
     QString ConvertFile(const QString& source, TConversionTarget& target) const;
     QString ConvertFrames(TIEMultiBitmap& frames, TConversionTarget& target) const;
     QString ConvertImage(TZidarUdIO& image, int frameCount, TConversionTarget& target) const;

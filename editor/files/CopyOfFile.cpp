@@ -5,6 +5,7 @@
 #include "imaging/codecs/jpeg/JpegQuality.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/StreamHelpers.h"
 #include "platform/CopyRange.h"
@@ -53,6 +54,19 @@ bool LoadAsStored(TZidarUdIO& io, const QString& path, int typeToSave)
     const bool holdsMore = format == ie16g || format == ie48RGB || format == ieCMYK;
     return format == ie24RGB
         || (holdsMore && IEFormatsToWrite(typeToSave, io.Params(), *io.IEBitmap()).Accepts(format));
+}
+
+bool LoadAsStored(TZidarUdIO& io, const QString& path, int typeToSave, const TZidarUdIO& shown)
+{
+    if (!LoadAsStored(io, path, typeToSave) || io.IEBitmap()->PixelFormat() == ie24RGB)
+        return false;
+    const std::shared_ptr<const TIEICC> profile = io.IEBitmap()->ColorProfile;
+    io.AssignParams(shown);
+    io.IEBitmap()->Change = shown.IEBitmap()->Change; // since that record was read
+    io.Params().FreeInputICCProfile();
+    if (profile)
+        io.Params().InputICCProfile() = *profile;
+    return true;
 }
 
 std::optional<TIESavedFile> CopyBeside(QWidget* window, const QString& file, const QString& target, QString& error)

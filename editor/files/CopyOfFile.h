@@ -23,6 +23,8 @@ struct TIESavedFile;
 // Where it is encoded anew: loads it with its 16 bits or inks, where the file to come has room for them. False: load it
 // as usual.
 [[nodiscard]] bool LoadAsStored(TZidarUdIO& io, const QString& path, int typeToSave);
+// The same in place of `shown`, which was read from there and has its own record by now. False: that one has it all.
+[[nodiscard]] bool LoadAsStored(TZidarUdIO& io, const QString& path, int typeToSave, const TZidarUdIO& shown);
 
 // Beside the window. Answers what it has written; nothing without an error: it was stopped.
 [[nodiscard]] std::optional<TIESavedFile> CopyBeside(

@@ -176,19 +176,13 @@ TWritten SaveUnedited(TMDIChild& document, const QString& source, const QString&
     TZidarUdIO stored;
     bool holdsMore = false;
     const auto load = [&](TWorker&) {
-        holdsMore = LoadAsStored(stored, source, IEFileTypeToSave(path)) && stored.IEBitmap()->PixelFormat() != ie24RGB;
+        holdsMore = LoadAsStored(stored, source, IEFileTypeToSave(path), document.IO());
     };
     if (!WaitWithProgress(document.window(), QObject::tr("Save As"), load))
         throw TStopped();
     if (!holdsMore)
         return SaveBeside(document, document.IO(), path);
-    const std::shared_ptr<const TIEICC> profile = stored.IEBitmap()->ColorProfile;
     stored.Replaced = document.IO().Replaced;
-    stored.AssignParams(document.IO());
-    stored.IEBitmap()->Change = document.View().BackgroundBitmap().Change; // since that record was read
-    stored.Params().FreeInputICCProfile();
-    if (profile)
-        stored.Params().InputICCProfile() = *profile;
     return SaveBeside(document, stored, path);
 }
 

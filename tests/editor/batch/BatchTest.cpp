@@ -263,6 +263,33 @@ TEST_F(Batch, WhatIsWrittenTellsOfThePictureAsItIsThen)
     EXPECT_EQ(saved->Params().EXIF_Bitmap->Width(), saved->Params().EXIF_Bitmap->Height()); // cut as the picture is
 }
 
+TEST_F(Batch, APictureWithAnotherFileKeepsItsDepthAndWhatThatOneTells)
+{
+    TIEBitmap deep = NoisyPicture(30, 20);
+    ASSERT_TRUE(deep.SetPixelFormat(ie48RGB));
+    Frame.OpenImageFile(Write("a.tif", deep, [](TIOParams& params) {
+        params.EXIF_HasEXIFData = true;
+        params.EXIF_Artist = "Anna";
+    }));
+    SaveAs("b.jpg");
+    Messages.Answer = "Clear";
+    Run("ClearAll1");
+    TZidarUdIO other;
+    ASSERT_TRUE(other.ParamsFromFile(Folder.Path("b.jpg")));
+    other.Params().EXIF_HasEXIFData = true;
+    other.Params().EXIF_XPRating = 4;
+    ASSERT_TRUE(other.InjectJpegEXIF(Folder.Path("b.jpg")));
+    RunBatch({}, [&](QDialog& dialog) {
+        ConvertTo(dialog, Folder.Path("out"), "TIF");
+        Choose(dialog, "Converting");
+    });
+    const TIOParams saved(Folder.Path("out/b.tif"));
+    EXPECT_EQ(saved.BitsPerSample, 16);
+    EXPECT_EQ(saved.EXIF_Artist, QString());
+    EXPECT_EQ(saved.EXIF_XPRating, 4);
+    EXPECT_FALSE(Frame.HasDocument());
+}
+
 TEST_F(Batch, NoFileLosesDepthOfColorInItsPlace)
 {
     TIEBitmap deep = NoisyPicture(30, 20);
