@@ -80,16 +80,28 @@ void TellFailure(QWidget* window, const QString& title, const QString& reason)
 
 struct TRun : QObject
 {
+    // The work holds it as long as it goes on.
+    struct TGoing
+    {
+        ~TGoing() { RunningQuietly -= IsLeft; }
+
+        bool IsLeft = false; // by its window; it may be writing a file
+    };
+
     TRun(QObject* owner, std::atomic<int>& count)
         : QObject(owner)
         , Count(count)
     {
         ++Count;
-        Work.Patience = TBackgroundWork::Forever; // it may be writing a file
+        Work.Patience = 0;
     }
 
     ~TRun() override
     {
+        if (const auto going = Going.lock()) {
+            going->IsLeft = true;
+            ++RunningQuietly;
+        }
         End();
         delete Line;
     }
@@ -98,6 +110,7 @@ struct TRun : QObject
 
     std::atomic<int>& Count;
     QPointer<TWorkLine> Line;
+    std::weak_ptr<TGoing> Going;
     TBackgroundWork Work;
 
 private:
@@ -175,7 +188,9 @@ TWorkLine* RunWithProgress(
             RunGuarded(window, title, done);
     };
     run->Work.OnFailure = end;
-    run->Work.Start(std::move(work), [end] { end({}); });
+    const auto going = std::make_shared<TRun::TGoing>();
+    run->Going = going;
+    run->Work.Start([work = std::move(work), going](TWorker& worker) { work(worker); }, [end] { end({}); });
     return run->Line;
 }
 
@@ -230,6 +245,6 @@ void FinishQuietWork()
             std::this_thread::sleep_for(Pause);
         }
     };
-    while (QuietWorkRunning()) // what it asks at its end may begin more
-        (void)WaitWithProgress(nullptr, tr("Finishing what was begun"), wait, FinishAtEnd);
+    while (QuietWorkRunning() // what it asks at its end may begin more
+        && WaitWithProgress(nullptr, tr("Finishing what was begun"), wait, FinishAtEnd)) { }
 }

@@ -8,7 +8,8 @@ class QWidget;
 class TWorkLine;
 
 // Returns at once, and `window` stays usable. `done` follows however the work ended. When `window` is destroyed first,
-// the work is stopped and waited for, and `done` never runs. The line in the bar lives as long as the work.
+// the work is stopped, and `done` never runs; the end of the program waits for it. So it takes what it needs by value.
+// The line in the bar lives as long as the work.
 // Without a window it is work of a moment that a key has asked for, as rating the file on the screen: it shows no
 // progress, and the end of the program waits for it and its `done`.
 TWorkLine* RunWithProgress(
@@ -22,4 +23,4 @@ enum TAtEnd : uint8_t { StopAtEnd, FinishAtEnd };
 
 bool LongWorkRunning(); // it would end with its window
 bool QuietWorkRunning(); // it has none
-void FinishQuietWork(); // when the windows have gone; shows its progress
+void FinishQuietWork(); // when the windows have gone; shows its progress; Stop ends the waiting

@@ -110,7 +110,7 @@ bool TImageInfoForm::SettleAll()
             FinishQuietWork(); // what can't be written is kept
     };
     finish();
-    if (fWriting == 0 && IsEdited()) {
+    if (IsEdited()) {
         const QScopedValueRollback settling(fIsSettling, true);
         Leave();
         const std::unique_ptr<TMessageBox> question(NewQuestion());
@@ -119,5 +119,5 @@ bool TImageInfoForm::SettleAll()
         finish();
     }
     Ask();
-    return fWriting == 0 && !IsEdited();
+    return !IsEdited();
 }

@@ -151,3 +151,28 @@ TEST(ProgressWindow, TheEndOfTheProgramWaitsForWhatKeysHaveAskedFor)
     done.sort(); // they end side by side
     EXPECT_EQ(done, QStringList({ "First", "Second" }));
 }
+
+TEST(ProgressWindow, NobodyNeedsToWaitForADriveThatHangs)
+{
+    std::atomic<bool> answers = false;
+    const auto work = [&answers](TWorker&) { answers.wait(false); };
+    RunWithProgress(nullptr, "Rating", work);
+    {
+        QWidget window;
+        RunWithProgress(&window, "Copying", work);
+    }
+    EXPECT_FALSE(LongWorkRunning());
+    QTimer user;
+    user.callOnTimeout([] {
+        if (QWidget* progress = QApplication::activeModalWidget())
+            progress->findChild<QPushButton*>()->click();
+    });
+    user.start(20);
+    FinishQuietWork();
+    user.stop();
+    EXPECT_TRUE(QuietWorkRunning());
+    answers = true;
+    answers.notify_all();
+    FinishQuietWork();
+    EXPECT_FALSE(QuietWorkRunning());
+}
