@@ -2,6 +2,7 @@
 
 #include "controls/commands/FollowedFiles.h"
 #include "controls/commands/Messages.h"
+#include "controls/commands/MovedFiles.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/metadata/Twins.h"
@@ -215,9 +216,9 @@ void AskToReplace(QWidget* window, const TMarking& marking, const TMarksDone& do
         lines += QFileInfo(file.Path).fileName() + ": \"" + OneLine(text) + '"';
         files += file;
     }
-    const auto followed = std::make_shared<TFollowedFiles>(files); // the person may rename them before the answer
-    const auto replace = [=, stays = QPointer(window), mark = marking.Mark] {
-        QList<TFile> chosen = followed->Files();
+    const auto replace = [=, stays = QPointer(window), mark = marking.Mark, moves = MovedFiles().Count()] {
+        // The person may have renamed them since, and the disk may not answer any more.
+        QList<TFile> chosen = NewFiles(files, MovedFiles().Since(moves));
         for (qsizetype i = 0; i < chosen.size(); ++i)
             if (chosen[i].Path.isEmpty())
                 chosen[i] = files[i]; // so that it is named
