@@ -217,7 +217,8 @@ void TFolderContent::Reread(const QByteArrayList& names)
     if (fState == fsMissing || fState == fsNoAccess) // it may be back, and nothing is known of it any more
         WatchFolder();
     for (const TFile& folder : std::as_const(Request.Expanded)) // or one of these
-        fWatch.WatchAlso(folder.Path);
+        if (VolumeAnswers(folder.Path))
+            fWatch.WatchAlso(folder.Path);
     fRereading = true;
     fChangedNames.clear();
     TFolderRequest request = Request;

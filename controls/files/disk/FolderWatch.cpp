@@ -36,7 +36,7 @@ bool TFolderWatch::Follow(const QString& path)
     fBurst.stop();
     fNames.clear();
     fPath = path;
-    return path.isEmpty() || fFolders.Add(path);
+    return path.isEmpty() || (VolumeAnswers(path) && fFolders.Add(path));
 }
 
 bool TFolderWatch::IsThere() const
