@@ -5,6 +5,7 @@
 #include "controls/dialogs/files/PlainIcons.h"
 #include "controls/widgets/KeepChosen.h"
 #include "platform/SettingsFolders.h"
+#include "platform/Volumes.h"
 #include "suite/launch/Help.h"
 #include "suite/launch/PathList.h"
 #include "suite/options/OptionsWindow.h"
@@ -31,13 +32,15 @@ QLineEdit* MakeEdit(const char* name, const QString& hint)
 QString AskForProgram(QWidget* window, const QString& before)
 {
     static TPlainIcons icons("application-x-executable"); // outlasts folders that hang
-    QFileDialog dialog(window, QObject::tr("Browse Program"), QDir::homePath(), QObject::tr("Program File (*)"));
+    QFileDialog dialog(window, QObject::tr("Browse Program"),
+        FolderToBegin(before.isEmpty() ? "/usr/bin" : QFileInfo(before).path()), QObject::tr("Program File (*)"));
     dialog.setFileMode(QFileDialog::ExistingFile);
     dialog.setOption(QFileDialog::DontResolveSymlinks); // a link outlives an update, and may choose what a program does
     dialog.setIconProvider(&icons);
-    dialog.setDirectory(before.isEmpty() ? "/usr/bin" : QFileInfo(before).path());
     const QString program = WaitForAnswer(dialog) ? dialog.selectedFiles().value(0) : QString();
-    const QFileDialog atHome(nullptr, {}, QDir::homePath()); // others that name no folder begin where the last one was
+    // Others that name no folder begin where the last one was. That one waits at its end for all that lies there.
+    if (std::ranges::all_of(MountedVolumes(), [](const TVolume& volume) { return VolumeAnswers(volume.Path); }))
+        (void)QFileDialog(nullptr, {}, QDir::homePath());
     return program;
 }
 

@@ -92,6 +92,13 @@ QString TImageFileDialog::FilterText(bool forSaving) const
     return Filter.isEmpty() ? IEBuildDialogFilter(forSaving, ShowFormats, FilterDefault, ExtendedFilters) : Filter;
 }
 
+QString TImageFileDialog::FirstFolder() const
+{
+    return IsFolderThere(InitialDir)
+        ? InitialDir
+        : FolderToBegin(QStandardPaths::writableLocation(QStandardPaths::PicturesLocation));
+}
+
 // The desktop's own dialog has no room for a preview.
 void TImageFileDialog::Prepare(QFileDialog& dialog, QWidget* sidePane) const
 {
@@ -105,10 +112,6 @@ void TImageFileDialog::Prepare(QFileDialog& dialog, QWidget* sidePane) const
         if (!places.contains(own))
             places += own;
     dialog.setSidebarUrls(places);
-    // Of itself a dialog begins in the folder from which the desktop has started the program.
-    dialog.setDirectory(IsFolderThere(InitialDir)
-            ? InitialDir
-            : FolderToBegin(QStandardPaths::writableLocation(QStandardPaths::PicturesLocation)));
 
     // An entry reads as its description, however many patterns stand behind it.
     const QString filter = FilterText(dialog.acceptMode() == QFileDialog::AcceptSave);

@@ -32,6 +32,9 @@ public:
 
     // Whether the file's name tells no format, but its content is of the one with these patterns.
     static bool IsNamelessOf(const QString& path, const QString& patterns);
+    // For the constructor of QFileDialog. Of itself it begins in the folder from which the desktop has started the
+    // program, and where one in there doesn't answer, it lists no other any more.
+    QString FirstFolder() const;
 
 protected:
     static QComboBox& FilterList(const QFileDialog& dialog);

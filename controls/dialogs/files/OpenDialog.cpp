@@ -67,7 +67,7 @@ public:
 
 bool TOpenZidarUdDialog::Execute(QWidget* window)
 {
-    TOpenWindow dialog(window);
+    TOpenWindow dialog(window, QString(), FirstFolder());
     dialog.setObjectName("OpenZidarUdDialog");
     dialog.setFileMode(MultiSelect ? QFileDialog::ExistingFiles : QFileDialog::ExistingFile);
     auto* group = new QGroupBox(QObject::tr("Preview"));

@@ -40,7 +40,7 @@ class TSaveWindow : public QFileDialog
 {
 public:
     TSaveWindow(QWidget* window, const TSaveSample& sample, const QString& filter, const TSaveZidarUdDialog& caller)
-        : QFileDialog(window)
+        : QFileDialog(window, {}, caller.FirstFolder())
         , SidePane(new QGroupBox(tr("As Saved")))
         , fSample(sample)
         , fFilter(filter)
