@@ -94,8 +94,12 @@ private:
             if (!fRequest.InBatches)
                 fEntries = near;
         }
-        for (const QByteArray& one : distant)
+        for (const QByteArray& one : distant) {
+            if (fWorker.Stopped())
+                break;
             Add(descriptor, one.constData(), path, expanded);
+            DeliverInTime();
+        }
         LookIntoUnnamed();
         for (const TFileEntryPointer& open : expanded) {
             const auto outer = std::exchange(fParent, open);
