@@ -216,11 +216,10 @@ bool VolumeAnswers(const QString& path)
     return !program || program->thread() != QThread::currentThread() || Answers(VolumeOf(path));
 }
 
-QStringList MissingFiles(QStringList paths)
+QStringList ReachablePaths(QStringList paths)
 {
     const std::vector<TVolume> volumes = ListedVolumes();
-    paths.removeIf(
-        [&](const QString& path) { return !Answers(VolumeBehind(volumes, path)) || QFileInfo(path).isFile(); });
+    paths.removeIf([&](const QString& path) { return !Answers(VolumeBehind(volumes, path)); });
     return paths;
 }
 

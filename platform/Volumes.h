@@ -28,7 +28,7 @@ std::vector<TVolume> MountedVolumes(); // on the window thread
 // Before the window thread touches a path there; others may wait, and always hear yes. A network volume gets two
 // seconds to answer; while that question is still open, further ones are answered with false at once.
 bool VolumeAnswers(const QString& path);
-QStringList MissingFiles(QStringList paths); // without those on a volume that doesn't answer
+QStringList ReachablePaths(QStringList paths); // without those on a volume that doesn't answer
 QString NoAnswerText(const QString& path);
 void RequireVolume(const QString& path); // ends a command with that text
 bool IsFolderThere(const QString& path); // false also where its volume doesn't answer

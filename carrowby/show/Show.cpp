@@ -5,6 +5,7 @@
 #include "carrowby/show/PlayerOptions.h"
 #include "controls/commands/Messages.h"
 #include "imaging/processing/transitions/TransitionEffects.h"
+#include "platform/BriefWork.h"
 #include "platform/Volumes.h"
 #include "suite/launch/ListFiles.h"
 
@@ -12,6 +13,11 @@
 #include <QEvent>
 #include <QFileInfo>
 #include <QRandomGenerator>
+
+static bool IsGone(const QString& path)
+{
+    return !path.isEmpty() && VolumeAnswers(path) && !QFileInfo::exists(path);
+}
 
 TShow::TShow(TCarrowbyOptions& options, TTransitionPlayer& player)
     : fOptions(options)
@@ -343,9 +349,7 @@ void TShow::Reload(const TTurn& turn, const std::function<void(const TSlide&)>& 
 void TShow::Refresh()
 {
     // Whoever deletes the next picture isn't interrupted: the step to it tells that it is gone.
-    const QString next = LoadedImage();
-    const bool nextIsGone = !next.isEmpty() && VolumeAnswers(next) && !QFileInfo::exists(next);
-    if (fPreparedIndex >= 0 && !nextIsGone && fPreparedWish != WishFor(fPreparedIndex))
+    if (fPreparedIndex >= 0 && !IsGone(LoadedImage()) && fPreparedWish != WishFor(fPreparedIndex))
         Prepare();
     if (ShownImage().isEmpty() || fPlayer.Busy() || fReload.Running())
         return;
@@ -491,7 +495,7 @@ bool TShow::PassDeleted()
 {
     const bool follows = fSource == ssFolders && fOptions.WatchFolderChanges;
     if (!(follows || fToldGone.contains(fPreparedWish.Path)) || fBroken + 1 >= fList.Count()
-        || QFileInfo::exists(fPreparedWish.Path))
+        || !IsGone(fPreparedWish.Path))
         return false;
     ++fBroken;
     LoadNextImage();
@@ -518,12 +522,17 @@ void TShow::ReportPreparedFailure()
     fLastImage = false;
     ++fBroken;
     Stop();
-    if (!QFileInfo::exists(failed.Wish.Path)) {
-        fToldGone = MissingFiles(ListEntryPaths(fList.Entries()));
-        if (!fToldGone.isEmpty())
-            return Warn(failed, fToldGone);
-    }
-    Warn(failed, { failed.Wish.Path });
+    if (!IsGone(failed.Wish.Path))
+        return Warn(failed, { failed.Wish.Path });
+    const auto look = [all = ReachablePaths(ListEntryPaths(fList.Entries()))] {
+        QStringList missing = all;
+        missing.removeIf([](const QString& path) { return QFileInfo(path).isFile(); });
+        return missing;
+    };
+    RunBrieflyThen(*this, look, [this, failed](const QStringList& missing) {
+        fToldGone = missing;
+        Warn(failed, missing.isEmpty() ? QStringList(failed.Wish.Path) : missing);
+    });
 }
 
 void TShow::Warn(const TSlide& failed, const QStringList& paths)

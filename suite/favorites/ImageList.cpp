@@ -2,6 +2,7 @@
 
 #include "controls/commands/KeptNames.h"
 #include "controls/commands/MovedFiles.h"
+#include "controls/widgets/ProgressWindow.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "platform/Volumes.h"
 #include "suite/application/Extensions.h"
@@ -130,7 +131,12 @@ void TImageList::SelectWhere(const std::function<bool(const QString& path)>& wan
 
 void TImageList::SelectMissing()
 {
-    const QStringList missing = MissingFiles(Paths());
+    QStringList missing = ReachablePaths(Paths());
+    const auto look = [&missing](TWorker& worker) {
+        missing.removeIf([&](const QString& path) { return worker.Stopped() || QFileInfo(path).isFile(); });
+    };
+    if (!WaitWithProgress(window(), tr("Looking for the files"), look))
+        missing.clear();
     SelectWhere([gone = QSet(missing.begin(), missing.end())](const QString& path) { return gone.contains(path); });
 }
 
