@@ -2,6 +2,7 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/commands/MovedFiles.h"
+#include "platform/Volumes.h"
 #include "suite/favorites/ImageList.h"
 
 #include <QFileInfo>
@@ -33,7 +34,7 @@ TThumbnailPane::TThumbnailPane(TCommands& commands, TImageList& list)
         QStringList paths = NewPaths(fPaths, moves);
         paths.removeAll(QString());
         if (paths != fPaths)
-            Load(paths);
+            Load(ReachablePaths(paths));
     });
     connect(&fWatch, &TFolderWatch::Changed, this, &TThumbnailPane::FollowFiles);
 }
@@ -70,7 +71,7 @@ void TThumbnailPane::Fill()
     fIsCurrent = true;
     fEntryCount = fList.Count();
     fList.selectAll();
-    QStringList paths = fList.Paths();
+    QStringList paths = ReachablePaths(fList.Paths());
     paths.removeIf([](const QString& path) { return !QFileInfo::exists(path); });
     if (SortedByName)
         std::ranges::stable_sort(paths, {}, [](const QString& path) { return path.section('/', -1).toCaseFolded(); });
@@ -102,6 +103,9 @@ void TThumbnailPane::WatchFolders()
 
 void TThumbnailPane::FollowFiles()
 {
+    const QStringList reachable = ReachablePaths(fPaths);
+    if (reachable != fPaths)
+        return Load(reachable);
     for (int i = 0; i < ImageCount(); ++i)
         if (const TFileStamp stamp = IEStampOfFile(fPaths[i]); stamp != std::exchange(fStamps[size_t(i)], stamp))
             UpdateImage(i);
