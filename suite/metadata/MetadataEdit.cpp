@@ -286,12 +286,16 @@ const QStringList& PositionLabels()
     return labels;
 }
 
+bool IsClearedWhenEmpty(const QString& label)
+{
+    return std::ranges::none_of(Writables, [&](const TWritable& row) { return row.Pattern && label == row.Label; });
+}
+
 bool IsLongText(const QString& label)
 {
     constexpr int LongDataSets[] = { 5, 120, 25, 40, 101, 116 };
-    const auto row = std::ranges::find(Writables, label, &TWritable::Label);
-    return row != std::end(Writables) ? !row->Pattern && label != "Copyright"
-                                      : std::ranges::count(LongDataSets, FieldOf(label).DataSet) > 0;
+    return WritableExifLabels().contains(label) ? IsClearedWhenEmpty(label) && label != "Copyright"
+                                                : std::ranges::count(LongDataSets, FieldOf(label).DataSet) > 0;
 }
 
 bool HasWholePosition(const TMetadataEdit& edit)
@@ -331,32 +335,6 @@ QStringList ProblemsOf(const TMetadataEdit& edit)
                     QObject::tr("%1 as in %2").arg(length).arg(Quoted(entry)));
     }
     return problems;
-}
-
-QStringList FieldsLosing(const TMetadataEdit& edit, const TIOParams& params)
-{
-    const auto loses = [&](const QString& label) {
-        const QString old = FieldOf(label).Cell(params);
-        return !old.isEmpty() && edit.contains(label) && old != TextIn(edit, label);
-    };
-    QStringList losing;
-    for (const TWritable& row : Writables)
-        if (!PositionLabels().contains(row.Label) && loses(row.Label)
-            && (!row.Pattern || !TextIn(edit, row.Label).isEmpty()))
-            losing += row.Label;
-    if (const QString position = "GPS Latitude,Longitude"; HasWholePosition(edit)
-        && !FieldOf(position).Cell(params).isEmpty() && std::ranges::any_of(PositionLabels().sliced(1), loses))
-        losing += position;
-    for (const TField& field : IptcFields()) {
-        const QStringList texts = EntriesOf(field, TextIn(edit, field.Label));
-        QStringList old = ReadIPTCFields(*params.IPTC_Info, 2, field.DataSet);
-        const bool isAddedToXMP = RuleOf(field).Repeats && !texts.isEmpty(); // where it alone has a list
-        if (old.isEmpty() && !isAddedToXMP)
-            old = IETextsInIPTCOrXMP(params, field.DataSet);
-        if (edit.contains(field.Label) && !old.join("").isEmpty() && old != texts)
-            losing += field.Label;
-    }
-    return losing;
 }
 
 QString WriteMetadata(const TFile& file, const TMetadataEdit& edit)

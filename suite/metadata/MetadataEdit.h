@@ -7,22 +7,18 @@
 
 #include <map>
 
-class TIOParams;
-
 // The new texts by the labels of their fields. An empty one takes the value away, but leaves a rating. The position
 // goes when all of it is empty, and a topic (Topics.h) when its name stands here, too.
 using TMetadataEdit = std::map<QString, QString>;
 
 const QStringList& WritableExifLabels(); // the texts, the rating, and at the end the position
 const QStringList& PositionLabels(); // the version, and reference, degrees, minutes, seconds of both coordinates
+bool IsClearedWhenEmpty(const QString& label);
 bool IsLongText(const QString& label);
 
 bool HasWholePosition(const TMetadataEdit& edit); // only the seconds may be empty. A part of one isn't written
 bool RemovesPosition(const TMetadataEdit& edit); // a version alone is none
 QStringList ProblemsOf(const TMetadataEdit& edit); // a sentence on each text that its field can't hold
-// What the photo says that the edit replaces or takes away, by the labels of the fields. Another position is "GPS
-// Latitude,Longitude".
-QStringList FieldsLosing(const TMetadataEdit& edit, const TIOParams& params);
 
 // These answer an empty text, or why the file is as it was, or throw that.
 [[nodiscard]] QString WriteMetadata(const TFile& file, const TMetadataEdit& edit);

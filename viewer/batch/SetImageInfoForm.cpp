@@ -2,11 +2,9 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
-#include "controls/widgets/ProgressWindow.h"
 #include "platform/SideBySide.h"
 #include "platform/Ticket.h"
 #include "suite/application/Extensions.h"
-#include "suite/metadata/ImageRecord.h"
 #include "suite/metadata/Tags.h"
 #include "suite/metadata/Topics.h"
 #include "viewer/info/ImageGeoInfoForm.h"
@@ -124,56 +122,40 @@ void TSetImageInfoForm::PickupImageGeoInfoClick()
     }
 }
 
-bool TSetImageInfoForm::FindLosses(const TMetadataEdit& edit, QStringList& losing)
-{
-    std::vector<QStringList> found(size_t(fPaths.size()));
-    const bool isDone = WaitWithProgress(this, windowTitle(), [&](TWorker& worker) {
-        const QList<TFile> files = fFollowed->Files();
-        RunSideBySide(worker, files.size(), [&](qsizetype i) {
-            if (HasJpegExtension(fPaths[i]) && !files[i].Path.isEmpty())
-                found[size_t(i)] = FieldsLosing(edit, TImageRecord(files[i].Path).Params());
-        });
-    });
-    for (const QStringList& fields : found)
-        losing += fields;
-    return isDone;
-}
-
 bool TSetImageInfoForm::ConfirmWriting(TMetadataEdit& edit)
 {
-    QStringList losing;
-    if (!FindLosses(edit, losing))
-        return false;
-    const auto jpegs = std::ranges::count_if(fPaths, HasJpegExtension);
-    QStringList lines, cleared, inTopics;
-    if (RemovesPosition(edit))
-        cleared += tr("GPS position");
+    QStringList replaced, cleared, inTopics;
     for (const TTopic& topic : Topics())
         if (std::ranges::all_of(topic.Fields, [&](const QString& label) { return edit[label].isEmpty(); })) {
             edit[topic.Name].clear();
             cleared += topic.Name;
             inTopics += topic.Fields;
         }
-    const auto tell = [&](const QString& label, const QString& name, const QString& text) {
-        const qsizetype files = losing.count(label);
-        if (files > 0 && !text.isEmpty())
-            lines += tr("Replaced in %1 of %2 files: %3 by \"%4\"").arg(files).arg(jpegs).arg(name, ShortText(text));
-        else if (files > 0 && !inTopics.contains(label))
-            cleared += name;
-    };
+    const auto byText = [](const QString& name, const QString& text) { return tr("%1 by \"%2\"").arg(name, text); };
     for (const QStringList& labels : { WritableExifLabels(), LabelsOf(IptcFields()) })
-        for (const QString& label : labels)
-            tell(label, label == "User Comment" ? tr("User Comment (with the color label)") : label.section(" (", 0, 0),
-                edit[label]);
-    tell("GPS Latitude,Longitude", tr("GPS position"), fExif->Position().sliced(1).join(' '));
-    const bool isAnyFilled = HasWholePosition(edit) || std::ranges::any_of(edit, [](const auto& cell) {
-        return !cell.second.isEmpty() && !PositionLabels().contains(cell.first);
-    });
-    if (!cleared.isEmpty()) // only the first lines are shown
-        lines.prepend(tr("Cleared only by \"Clear Them\": %1").arg(cleared.join(", ")));
+        for (const QString& label : labels) {
+            const QString name =
+                label == "User Comment" ? tr("User Comment (with the color label)") : label.section(" (", 0, 0);
+            if (edit[label].isEmpty() && IsClearedWhenEmpty(label) && !inTopics.contains(label))
+                cleared += name;
+            else if (!edit[label].isEmpty() && !PositionLabels().contains(label))
+                replaced += byText(name, ShortText(edit[label]));
+        }
+    if (HasWholePosition(edit))
+        replaced += byText(tr("GPS position"), fExif->Position().sliced(1).join(' '));
+    if (RemovesPosition(edit))
+        cleared.prepend(tr("GPS position"));
+    const bool isAnyFilled = !replaced.isEmpty();
+    QStringList lines; // two, which are always shown
+    if (isAnyFilled)
+        lines += tr("Replaced: %1").arg(replaced.join(", "));
+    if (!cleared.isEmpty())
+        lines += tr("Cleared only by \"Clear Them\": %1").arg(cleared.join(", "));
     QMessageBox box(QMessageBox::Question, windowTitle(), {}, QMessageBox::Cancel, this);
-    SetMessageTexts(
-        box, tr("This changes what the pictures say in these fields. JPEG files selected: %1.").arg(jpegs), lines);
+    SetMessageTexts(box,
+        tr("This replaces all that the pictures say in these fields. JPEG files selected: %1.")
+            .arg(std::ranges::count_if(fPaths, HasJpegExtension)),
+        lines);
     QPushButton* onlyFilled = box.addButton(tr("&Only Filled-in Fields"), QMessageBox::AcceptRole);
     const QPushButton* all = box.addButton(tr("C&lear Them"), QMessageBox::DestructiveRole);
     onlyFilled->setEnabled(isAnyFilled);

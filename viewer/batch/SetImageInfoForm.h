@@ -23,7 +23,6 @@ private:
     void ShowCounts();
     void PickupImageGeoInfoClick();
     void GoandSaveEXIFIPTCInfoClick();
-    bool FindLosses(const TMetadataEdit& edit, QStringList& losing); // a field once for each file. False: stopped
     bool ConfirmWriting(TMetadataEdit& edit); // takes the empty cells out if the user wants that
 
     QTabWidget* fTopPanel;

@@ -307,10 +307,11 @@ QByteArray FollowKeywords(const QByteArray& packet, const TTwin& twin, const QSt
     return edited.Result();
 }
 
-// Also as drones write it beside EXIF's fields: "GpsLatitude".
+// Also as drones write it beside EXIF's fields: "GpsLatitude", "Latitude".
 bool IsOfPlace(const TXmpNode& node)
 {
-    return node.Name.startsWith("GPS", Qt::CaseInsensitive);
+    return node.Name.startsWith("GPS", Qt::CaseInsensitive) || node.Name.endsWith("latitude", Qt::CaseInsensitive)
+        || node.Name.endsWith("longitude", Qt::CaseInsensitive);
 }
 
 // Also that of what is seen, within lists.

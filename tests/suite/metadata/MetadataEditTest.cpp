@@ -96,7 +96,7 @@ TEST(MetadataEdit, ATopicGoesWithAllThatTellsOfItAndNothingElse)
     TZidarUdIO io;
     ASSERT_TRUE(io.LoadFromFile(path));
     io.Params().SetXMP_Info(R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF
-        xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"><rdf:Description rdf:about="" dji:GpsLatitude="48.137"
+        xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"><rdf:Description rdf:about="" dji:GpsLatitude="48.137" dji:Longitude="11.575"
         xmlns:dji="http://www.dji.com/drone-dji/1.0/" xmlns:core="http://iptc.org/std/Iptc4xmpCore/1.0/xmlns/"
         xmlns:acdsee="http://ns.acdsee.com/iptc/1.0/" xmlns:ext="http://iptc.org/std/Iptc4xmpExt/2008-02-29/"
         xmlns:pdf="http://ns.adobe.com/pdf/1.3/" xmlns:crs="http://ns.adobe.com/camera-raw-settings/1.0/"
@@ -118,7 +118,8 @@ TEST(MetadataEdit, ATopicGoesWithAllThatTellsOfItAndNothingElse)
     ASSERT_TRUE(io.SaveToFile(path, ioJPEG));
     const QByteArray before = folder.Read("a.jpg");
     constexpr const char* Texts[] = { "by hand", "Party", "Anna", "Bob", "Zoe", "Rose Street", "Our House", "Pia",
-        "Author's Lane", "by-nc", "Agent", "Owner in XMP", "Owner in EXIF", "48.137", "Scanner", "Preset", "Focus" };
+        "Author's Lane", "by-nc", "Agent", "Owner in XMP", "Owner in EXIF", "48.137", "11.575", "Scanner", "Preset",
+        "Focus" };
     const auto goneWith = [&](TMetadataEdit edit) {
         folder.Write("a.jpg", before);
         EXPECT_EQ(WriteMetadata(path, edit), "");
@@ -136,7 +137,7 @@ TEST(MetadataEdit, ATopicGoesWithAllThatTellsOfItAndNothingElse)
     TMetadataEdit position;
     for (const QString& label : PositionLabels())
         position[label] = QString();
-    EXPECT_EQ(goneWith(position), "48.137");
+    EXPECT_EQ(goneWith(position), "48.137, 11.575");
 }
 
 TEST(MetadataEdit, APositionIsWholeOrNotWritten)

@@ -229,16 +229,12 @@ TEST_F(Batch, WritingGoesOnAfterABadFileAndClearsOnlyWhenToldTo)
     Pictures.Write("a.jpg", "no picture");
     const QString path = Pictures.WritePicture("b.JPG");
     Pictures.WritePicture("c.png");
-    ASSERT_EQ(
-        WriteMetadata(path, { { "Artist", "Ann" }, { "City", "Rome" }, { "XP Rating", "3" }, { "Keywords", "x" } }),
-        "");
+    ASSERT_EQ(WriteMetadata(path, { { "Artist", "Ann" }, { "City", "Rome" }, { "XP Rating", "3" } }), "");
     for (const auto& [answer, expected] :
         { std::pair("Only Filled-in Fields", "Ann,Rome,3,a; b"), { "Clear Them", ",,3,a; b" } }) {
         const QString said = RunOnAll("SetImageInfo1", "SetImageInfoForm", "GoandSaveEXIFIPTCInfo", answer,
             [](QDialog& form) { Control<TPropertyGrid>(form, "StringGrid2").EditValue(2, "a;b"); });
-        EXPECT_TRUE(said.contains("1 of 3 files")) << said.toStdString();
-        EXPECT_EQ(said.contains("Replaced in 1 of 2 files: Keywords"), answer[0] == 'O') << "then they are the same";
-        EXPECT_TRUE(said.contains("Places, Author and rights\n")) << "no field without a text";
+        EXPECT_TRUE(said.contains("Replaced: Keywords") && said.contains("1 of 3 files")) << said.toStdString();
         EXPECT_EQ(List().SelectedPaths(), QStringList(Pictures.Path("a.jpg"))); // which failed
         QStringList cells;
         for (const char* label : { "Artist", "City", "XP Rating", "Keywords" })
