@@ -205,6 +205,8 @@ private:
     // any version may go, so may the one that has replaced it: then it has lost a name.
     bool MayReplace(TTarget target) const
     {
+        if (!fOldId.NumberLasts && target != AnyVersion && !IEIsSameFile(IEIdOfFile(fFolder.Handle(), fName), fOldId))
+            return false; // what network drives tell below may be outdated
         struct stat now, old = {}; // asked in this order: who is replaced in between has lost its name
         const bool isFound = fstatat(fFolder.Handle(), fName.constData(), &now, AT_SYMLINK_NOFOLLOW) == 0;
         fstat(fOld.Number(), &old); // network drives may know nothing more of one that is gone
