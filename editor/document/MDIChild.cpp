@@ -390,6 +390,7 @@ void TMDIChild::SavedAs(const QString& path, const TIESavedFile& written, bool w
     picture.Room = {};
     if (!isCopied) {
         fWritten.push_back(written.Stamp);
+        fLoadWarning.clear();
         picture.Room = { path, fPages ? *PageStrip()->MIO().Params(0) : IO().Params(), bool(fPages),
             picture.FirstRoom };
         picture.Room.Layers = withLayers;

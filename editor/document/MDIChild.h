@@ -32,6 +32,7 @@ public:
     // Throws with the reason, if nothing of it can be read. What takes long can be stopped in a window over `window`.
     void LoadFromFile(const QString& path, QWidget* window = nullptr);
     QString LoadWarning() const; // where it isn't all that the file holds
+    bool IsReadInPart() const { return !fLoadWarning.isEmpty(); } // until it is saved
     void MakeBlank(const QString& name, bool multiPage = false);
     void MakeFrom(const QString& name, TIEBitmap image);
     void ShowOther(const std::function<void()>& show); // another picture of its own comes into the view: no edit

@@ -78,6 +78,8 @@ QStringList LossesBySaving(TMDIChild& document, const QString& path, const QStri
     const QString own = document.FileName();
     if (isCopy && path == own)
         return {};
+    if (path == own && document.IsReadInPart())
+        return { QObject::tr("Only a part of it could be read.") };
     TReplacingPicture by;
     by.HasWrittenFile = document.HasWritten(path);
     if (path == own)
