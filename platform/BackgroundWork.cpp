@@ -59,6 +59,7 @@ public:
     void Run(TWork work)
     {
         std::exception_ptr failure;
+        OfThisThread() = this;
         try {
             work(*this);
         } catch (...) {
@@ -200,6 +201,12 @@ private:
     bool fAnswered = false;
     bool fEnded = false;
 };
+
+const TWorker*& TWorker::OfThisThread()
+{
+    static thread_local const TWorker* worker = nullptr;
+    return worker;
+}
 
 bool TWorker::Ask(const std::function<void()>& call)
 {

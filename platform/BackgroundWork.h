@@ -18,6 +18,8 @@
 class TWorker
 {
 public:
+    static const TWorker*& OfThisThread(); // none on the window's
+
     bool Stopped() const { return fStopped; }
     std::atomic<bool>& StopFlag() { return fStopped; }
 

@@ -2,6 +2,7 @@
 
 #include "platform/CopyRange.h"
 #include "platform/FileAttributes.h"
+#include "platform/FileWriters.h"
 #include "platform/FreeName.h"
 #include "platform/OpenFolder.h"
 #include "platform/SeekableFile.h"
@@ -68,14 +69,14 @@ public:
     int WriteError() const { return fDraft && fDraft->WriteError ? fDraft->WriteError : fFile.WriteError; }
 
     // 0 or the system's error.
-    int Open(const QString& path, const TFileId& id, const std::optional<TFileStamp>& version, bool isNew)
+    int Open(const QString& path, const TFileId& id, const std::optional<TFileStamp>& version, TTarget target)
     {
         if (StandsForAnotherName(path))
             return EILSEQ;
-        if (const int error = Find(QFile::encodeName(path), id))
+        if (const int error = Find(QFile::encodeName(path), id, target == Known))
             return error;
         const int known = fOld.Number();
-        if (isNew && (Exists() || fIsLinked))
+        if (target == New && (Exists() || fIsLinked))
             return EEXIST;
         if (Exists() && !S_ISREG(fFacts.st_mode))
             return S_ISDIR(fFacts.st_mode) ? EISDIR : EINVAL;
@@ -164,7 +165,7 @@ private:
     }
 
     // Where a write to the path ends up, also when the last link leads to a file that doesn't exist yet.
-    int Find(QByteArray path, const TFileId& id)
+    int Find(QByteArray path, const TFileId& id, bool awaitsWriters)
     {
         constexpr int MostLinks = 40;
         char target[PATH_MAX];
@@ -176,6 +177,8 @@ private:
                 return errno;
             if (fName.isEmpty())
                 return EISDIR;
+            if (awaitsWriters && !IEAwaitWriters(fFolder, fName))
+                return ETXTBSY;
             const int known = openat(fFolder.Handle(), fName.constData(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
             if (known < 0)
                 return errno == ENOENT ? 0 : errno;
@@ -238,8 +241,9 @@ TSafeFile::TSafeFile(const TFile& file)
     , fId(file.Id)
 { }
 
-TSafeFile::TSafeFile(const QString& path, const std::optional<TFileStamp>& version)
+TSafeFile::TSafeFile(const QString& path, const std::optional<TFileStamp>& version, TTarget target)
     : fPath(path)
+    , fTarget(target)
     , fVersion(version)
 { }
 
@@ -249,6 +253,7 @@ QString TSafeFile::Sentence(int systemError, bool isName) const
 {
     const QString reason = systemError == EILSEQ ? QStringLiteral("Its name is not valid UTF-8. Rename the file first.")
         : systemError == ESTALE                  ? QStringLiteral("Another program has changed it in the meantime.")
+        : systemError == ETXTBSY                 ? QString(StillWritten)
         : isName                                 ? WhyNotNamed(fPath, systemError)
                                                  : qt_error_string(systemError);
     return QStringLiteral("Can't write %1: %2").arg(fPath, reason);
@@ -271,7 +276,7 @@ bool TSafeFile::Open()
 {
     fError.clear();
     fWork = std::make_unique<TWork>();
-    const int error = fWork->Open(fPath, fId, fVersion, fTarget == New);
+    const int error = fWork->Open(fPath, fId, fVersion, fTarget);
     return error ? Fail(error) : true;
 }
 

@@ -17,13 +17,15 @@ class QIODevice;
 class TSafeFile
 {
 public:
-    // New: Open and Commit fail where the name is taken. AnyVersion: for content that owes nothing to the old one.
-    enum TTarget : uint8_t { Known, New, AnyVersion };
+    // Known: Open waits for who is still writing there (FileWriters.h). Settings: it doesn't. New: Open and Commit fail
+    // where the name is taken. AnyVersion: for content that owes nothing to the old one.
+    enum TTarget : uint8_t { Known, Settings, New, AnyVersion };
 
     explicit TSafeFile(const QString& path, TTarget target = Known);
     explicit TSafeFile(
         const TFile& file); // Open fails where something else has its name, as a link that leads elsewhere
-    TSafeFile(const QString& path, const std::optional<TFileStamp>& version); // Open fails where it has another by now
+    // Open fails where it has another version by now.
+    TSafeFile(const QString& path, const std::optional<TFileStamp>& version, TTarget target = Known);
     ~TSafeFile(); // without a successful Commit the new content is gone without trace
 
     TSafeFile(const TSafeFile&) = delete;

@@ -32,7 +32,10 @@ void RunSideBySide(TWorker& worker, qsizetype count, const std::function<void(qs
     std::vector<std::future<void>> helpers;
     try {
         for (qsizetype i = 1; i < std::min<qsizetype>(count, std::thread::hardware_concurrency()); i++)
-            helpers.push_back(std::async(std::launch::async, work, false));
+            helpers.push_back(std::async(std::launch::async, [&] {
+                TWorker::OfThisThread() = &worker;
+                work(false);
+            }));
     } catch (const std::system_error&) { } // the system starts no more threads, and those that there are do it all
     work(true);
     for (auto& helper : helpers)

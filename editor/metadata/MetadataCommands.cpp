@@ -2,6 +2,7 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/commands/SelectedFiles.h"
+#include "controls/widgets/ProgressWindow.h"
 #include "editor/document/Frame.h"
 #include "editor/files/FileCommands.h"
 #include "imaging/codecs/jpeg/JpegQuality.h"
@@ -99,6 +100,22 @@ private:
 
     void Tell(const QString& sentence) const { ShowNote(fFrame.Window(), sentence); }
 
+    // Another program may still be writing to the file, which is waited for.
+    void WriteBeside(const QString& title, const std::function<void()>& write) const
+    {
+        std::exception_ptr failure;
+        const auto work = [&](TWorker&) {
+            try {
+                write();
+            } catch (...) {
+                failure = std::current_exception();
+            }
+        };
+        std::ignore = WaitWithProgress(&fFrame.Window(), title, work, FinishAtEnd);
+        if (failure)
+            std::rethrow_exception(failure);
+    }
+
     void Clear(const TClearRow& row)
     {
         const QString path = SelectedPath();
@@ -109,7 +126,7 @@ private:
         RequireVolume(path);
         fFrame.ShowProgress(0);
         const QList<TMDIChild*> documents = DocumentsOf(path);
-        ClearMetadataInFile(path, row.Part);
+        WriteBeside(tr("Clear Metadata"), [&] { ClearMetadataInFile(path, row.Part); });
         for (TMDIChild* document : documents) {
             if (!document->FindFile()) // without the film behind the photo it looks like another one
                 document->SetFileName(path);
@@ -134,7 +151,7 @@ private:
         fFrame.ShowProgress(0);
         const TIEBitmap thumbnail = LoadAsThumbnail(source);
         RequireVolume(path);
-        ReplaceThumbnailInFile(path, thumbnail);
+        WriteBeside(tr("Replace EXIF Thumbnail"), [&] { ReplaceThumbnailInFile(path, thumbnail); });
         for (const TMDIChild* document : DocumentsOf(path)) {
             document->IO().Params().EXIF_Bitmap = std::make_unique<TIEBitmap>(thumbnail);
             document->IO().Params().EXIF_IsThumbnailChosen = true;

@@ -1,6 +1,8 @@
 #include "platform/SafeFile.h"
+#include "platform/BackgroundWork.h"
 
 #include <QDir>
+#include <QElapsedTimer>
 #include <QFile>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
@@ -57,6 +59,21 @@ extern "C" int fstat(int file, struct stat* facts) noexcept
 {
     errno = ESTALE;
     return IsReplaced ? -1 : fstatat(file, "", facts, AT_EMPTY_PATH);
+}
+
+static bool IsOfOthers = false; // of whose files the system doesn't tell who writes to them
+
+extern "C" int fcntl(int file, int command, ...)
+{
+    va_list more;
+    va_start(more, command);
+    const long value = va_arg(more, long);
+    va_end(more);
+    if (IsOfOthers && command == F_SETLEASE) {
+        errno = EACCES;
+        return -1;
+    }
+    return int(syscall(SYS_fcntl, file, command, value));
 }
 
 namespace {
@@ -247,6 +264,56 @@ TEST_F(SafeFile, DoesntReplaceWhatWasntThereBefore)
     EXPECT_FALSE(file.Commit());
     EXPECT_EQ(Content(Path), "another");
     EXPECT_EQ(Files(), 1);
+}
+
+TEST_F(SafeFile, AwaitsWhoIsStillWritingButNotOnTheWindowsThread)
+{
+    QFile writer(Path);
+    ASSERT_TRUE(writer.open(QIODevice::Append));
+    TSafeFile onWindow(Path);
+    EXPECT_FALSE(onWindow.Open());
+    EXPECT_TRUE(onWindow.Error().endsWith("Another program is still writing this file."));
+
+    QByteArray read;
+    const auto readOld = [&](TWorker&) {
+        TSafeFile file(Path);
+        QFile old;
+        read = file.Open() && file.ReadOld(old) ? old.readAll() : QByteArray("refused");
+    };
+    TBackgroundWork work;
+    work.Start(readOld);
+    EXPECT_FALSE(work.Finish(200));
+    writer.write(" and whole");
+    writer.close();
+    EXPECT_TRUE(work.Finish(TBackgroundWork::Forever));
+    EXPECT_EQ(read, "old and whole");
+
+    ASSERT_TRUE(writer.open(QIODevice::Append));
+    work.Start(readOld);
+    work.Stop();
+    EXPECT_TRUE(work.Finish(TBackgroundWork::Forever));
+    EXPECT_EQ(read, "refused");
+    EXPECT_TRUE(IEReplaceFile(Path, "independent"));
+}
+
+TEST_F(SafeFile, WaitsForAFileToRestWhereNobodyKnowsWhoWrites)
+{
+    const auto timeToOpen = [&] {
+        QElapsedTimer time;
+        TBackgroundWork work;
+        time.start();
+        work.Start([&](TWorker&) { EXPECT_TRUE(TSafeFile(Path).Open()); });
+        work.Finish(TBackgroundWork::Forever);
+        return time.elapsed();
+    };
+    IsOfOthers = true;
+    EXPECT_GE(timeToOpen(), 2000);
+    for (const time_t hours : { -1, 1 }) { // a computer's clock may go wrong
+        const timespec changed { time(nullptr) + hours * 3600, 0 }, times[] = { changed, changed };
+        ASSERT_EQ(utimensat(AT_FDCWD, QFile::encodeName(Path).constData(), times, 0), 0);
+        EXPECT_LT(timeToOpen(), 2000);
+    }
+    IsOfOthers = false;
 }
 
 TEST_F(SafeFile, WhatIsMadeFromTheOldFileReplacesNoOther)

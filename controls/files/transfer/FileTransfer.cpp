@@ -4,6 +4,7 @@
 #include "controls/commands/Translate.h"
 #include "controls/files/transfer/FileCopy.h"
 #include "controls/files/transfer/Trash.h"
+#include "platform/FileWriters.h"
 #include "platform/FreeName.h"
 
 #include <QDir>
@@ -37,7 +38,10 @@ bool IsSameFolder(const TOpenFolder& a, const TOpenFolder& b)
 
 QString Sentence(const QString& path, int error)
 {
-    return path + ": " + (error == ESTALE ? WhyMissing(path) : qt_error_string(error));
+    return path + ": "
+        + (error == ESTALE         ? WhyMissing(path)
+                : error == ETXTBSY ? QString(StillWritten)
+                                   : qt_error_string(error));
 }
 
 } // namespace
@@ -361,6 +365,10 @@ bool TFileTransfer::TransferChildren(const TPlace& from, const TPlace& to, const
 bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat& known, const struct stat* replaced)
 {
     Advance(from.Path, 0);
+    if (Kind == Move && !IEAwaitWriters(from.Folder, from.Name())) {
+        Advance({}, 0); // it may have been stopped
+        return !Stopped && Fail(from.Path, ETXTBSY);
+    }
     constexpr int Flags = O_RDONLY | O_NOFOLLOW | O_CLOEXEC;
     int input = openat(from.Folder.Handle(), from.Name(), Flags | O_NONBLOCK); // by now it may be a pipe
     if (input < 0 && errno == EWOULDBLOCK) // a file server gives it back first

@@ -179,7 +179,7 @@ TEST_F(Metadata, OtherFilesStayAndAFailureLeavesTheRecord)
     Frame.OpenImageFile(Write("a.jpg", NoisyPicture(64, 48), Describe));
     QFile::remove(Folder.Path("a.jpg"));
     Run("ClearAll1");
-    EXPECT_EQ(Messages.Texts.size(), 2);
+    EXPECT_TRUE(WaitFor([this] { return Messages.Texts.size() == 2; }));
     EXPECT_EQ(Document().IO().Params().EXIF_Make, "Secret Maker");
 }
 

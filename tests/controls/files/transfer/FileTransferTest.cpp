@@ -278,6 +278,20 @@ TEST(FileTransfer, MovingBetweenVolumesCopiesThenRemoves)
     EXPECT_EQ(folder.Names(), QStringList());
 }
 
+TEST(FileTransfer, WhatAnotherProgramIsStillWritingStaysAndIsNamed)
+{
+    const TTestFolder folder;
+    const QTemporaryDir other("/dev/shm/transferXXXXXX");
+    const QString path = folder.Write("a", "half");
+    QFile writer(path);
+    ASSERT_TRUE(other.isValid() && writer.open(QIODevice::Append));
+    EXPECT_EQ(Transfer(TFileTransfer::Move, { path }, other.path()),
+        QStringList(path + ": Another program is still writing this file."));
+    EXPECT_EQ(folder.Read("a"), "half");
+    writer.close();
+    EXPECT_EQ(Transfer(TFileTransfer::Move, { path }, other.path()), QStringList());
+}
+
 TEST(FileTransfer, NothingArrivesEmptyWhereTheSystemCopiesNothing)
 {
     const TTestFolder folder;

@@ -1,0 +1,115 @@
+#include "platform/FileWriters.h"
+
+#include "platform/BackgroundWork.h"
+#include "platform/OpenFolder.h"
+#include "platform/TemporaryFile.h"
+#include "platform/Volumes.h"
+
+#include <QDeadlineTimer>
+#include <QScopeGuard>
+
+#include <cerrno>
+#include <csignal>
+#include <fcntl.h>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <sys/stat.h>
+#include <sys/sysmacros.h>
+#include <thread>
+#include <unistd.h>
+
+namespace {
+
+constexpr std::chrono::seconds Rest(2); // after which nobody seems to write any more
+
+// Other computers write there, too.
+bool IsOnNetwork(int known, const struct stat& facts)
+{
+    const bool isOnDisk = major(facts.st_dev) != 0; // which spares the longer question
+    return !isOnDisk && VolumeOf(QFile::decodeName(PathOfHandle(known))).IsNetwork;
+}
+
+// None where the system doesn't know, as of files of others.
+std::optional<bool> IsOpenToWrite(int known, bool isOnNetwork)
+{
+    // Network drives tell the truth only about a file that was just opened.
+    const int file = open(PathOfHandle(known).constData(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+    if (file < 0)
+        return errno == EWOULDBLOCK ? std::optional(true) : std::nullopt;
+    const auto end = qScopeGuard([file] { close(file); });
+    if (isOnNetwork)
+        return {};
+    fcntl(file, F_SETSIG, SIGURG); // tells of whoever opens it in this very moment; by default it is ignored
+    if (fcntl(file, F_SETLEASE, F_RDLCK) != 0)
+        return errno == EAGAIN ? std::optional(true) : std::nullopt;
+    fcntl(file, F_SETLEASE, F_UNLCK); // who opens it waits for that
+    return false;
+}
+
+// By the clock of its volume, which tells the time of a new file: that of this computer may differ.
+bool IsOld(const TFileStamp& file, const TOpenFolder& folder)
+{
+    TTemporaryFile made;
+    const int clock = made.Create(folder, 0600);
+    const int known = open(PathOfHandle(clock).constData(), O_PATH | O_CLOEXEC);
+    close(clock); // some network drives tell it only now
+    const std::chrono::nanoseconds age(IEStampOfFile(known).Time - file.Time);
+    close(known);
+    return std::chrono::abs(age) > Rest;
+}
+
+// Since somebody waited for a file first: who comes later doesn't wait as long again.
+class TWaits
+{
+public:
+    bool AreOver(const TFileStamp& file)
+    {
+        constexpr std::chrono::seconds Longest(10);
+        const std::lock_guard lock(fLock);
+        return fEnds.try_emplace({ file.Device, file.File }, Longest).first->second.hasExpired();
+    }
+    void Forget(const TFileStamp& file)
+    {
+        const std::lock_guard lock(fLock);
+        fEnds.erase({ file.Device, file.File });
+    }
+
+private:
+    std::mutex fLock;
+    std::map<std::pair<quint64, quint64>, QDeadlineTimer> fEnds;
+};
+
+} // namespace
+
+bool IEAwaitWriters(const TOpenFolder& folder, const QByteArray& name)
+{
+    constexpr std::chrono::milliseconds Pause(50);
+    static auto* const waits = new TWaits; // never deleted, since files may be saved to the very end
+    const int file = openat(folder.Handle(), name.constData(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
+    const auto end = qScopeGuard([file] { close(file); });
+    struct stat facts;
+    if (fstat(file, &facts) != 0 || !S_ISREG(facts.st_mode)) // who uses it finds out why
+        return true;
+    const TWorker* const worker = TWorker::OfThisThread();
+    const bool isOnNetwork = IsOnNetwork(file, facts);
+    TFileStamp before;
+    for (QDeadlineTimer rest;; std::this_thread::sleep_for(Pause)) {
+        const std::optional<bool> isOpen = IsOpenToWrite(file, isOnNetwork);
+        TFileId id;
+        const TFileStamp now = IEStampOfFile(file, &id);
+        const auto rests = [&] {
+            const bool isFirst = before.Size < 0;
+            return isFirst ? IEIsSavedAnew(id) || IsOld(now, folder) : now == before && rest.hasExpired();
+        };
+        if (isOpen ? !*isOpen : !worker || rests()) {
+            waits->Forget(now);
+            return true;
+        }
+        if (!worker || worker->Stopped() || waits->AreOver(now))
+            return false;
+        if (now != before)
+            rest.setRemainingTime(Rest);
+        before = now;
+    }
+}
