@@ -1,6 +1,7 @@
 #include "platform/FileWriters.h"
 
 #include "platform/BackgroundWork.h"
+#include "platform/FileId.h"
 #include "platform/OpenFolder.h"
 #include "platform/TemporaryFile.h"
 #include "platform/Volumes.h"
