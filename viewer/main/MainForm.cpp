@@ -149,6 +149,8 @@ void TMainForm1::OpenAgain(const QStringList& arguments)
     if (isThere)
         fFilter->SetEntry(ffAllImages);
     const bool found = BrowseToArgument(arguments);
+    if (found) // the next keys are meant for it, wherever the last ones went
+        fPanes->FocusFiles();
     if (found && hidden && OpenInFullViewOnly())
         return;
     TSuiteApplication::BringToFront(*this);

@@ -163,6 +163,16 @@ TEST_F(MainForm, ThePreviewFollowsItsFileAndComesBackAfterEscape)
     EXPECT_TRUE(Shows(path));
 }
 
+TEST_F(MainForm, APictureFromAnotherStartHasTheKeys)
+{
+    const QString a = Pictures.WritePicture("a.jpg");
+    Start();
+    Panes().Tree().setFocus();
+    static_cast<TProgramForm&>(*Form).OpenAgain({ a });
+    EXPECT_EQ(List().SelectedPath(), a);
+    EXPECT_EQ(Form->focusWidget(), &List());
+}
+
 TEST_F(MainForm, AnotherStartWithAFileThatIsGoneEndsNoFullView)
 {
     const QString a = Pictures.WritePicture("a.jpg");
