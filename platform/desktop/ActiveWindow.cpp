@@ -52,10 +52,12 @@ uint32_t NumberOnX(std::string_view name)
 TKeys WhereKeysAre()
 {
     const QList<xcb_window_t> active = ActiveWindow();
-    const bool isHere = active.isEmpty() || std::ranges::any_of(QGuiApplication::allWindows(), [&](QWindow* window) {
-        return window->handle() && window->winId() == active[0];
-    });
-    return isHere ? TKeys::Here : active[0] == XCB_WINDOW_NONE ? TKeys::OnTheirWay : TKeys::Elsewhere;
+    if (active.isEmpty())
+        return TKeys::Here;
+    // The desktop may still name a window that has just closed.
+    const xcb_setup_t& program = *xcb_get_setup(Link());
+    const bool isOwn = (active[0] & ~program.resource_id_mask) == program.resource_id_base;
+    return isOwn ? TKeys::Here : active[0] == XCB_WINDOW_NONE ? TKeys::OnTheirWay : TKeys::Elsewhere;
 }
 
 bool NewestWindowHasKeys()

@@ -81,6 +81,31 @@ bool ClosesWithKeys()
         && WhereKeysAre() != TKeys::Elsewhere;
 }
 
+// On X, the window behind takes no keys while it is blocked. Later somebody may have gone to another program.
+class TActivateWhenHidden : public QObject
+{
+public:
+    TActivateWhenHidden(QWindow& closing, QWindow& behind)
+        : QObject(&behind)
+        , fBehind(behind)
+    {
+        closing.installEventFilter(this);
+    }
+
+protected:
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() == QEvent::Hide) {
+            Activate(fBehind);
+            deleteLater();
+        }
+        return false;
+    }
+
+private:
+    QWindow& fBehind;
+};
+
 void FollowWindow(QWindow& window)
 {
     QObject::connect(&window, &QWindow::windowStateChanged, &window, [&window](Qt::WindowState state) {
@@ -100,9 +125,8 @@ void FollowWindow(QWindow& window)
         QWindow* const behind = window.transientParent();
         if (isVisible || !behind || IsMinimized(*behind) || !ClosesWithKeys())
             return;
-        if (IsX()) // when it is no longer blocked
-            QMetaObject::invokeMethod(
-                behind, [behind] { Activate(*behind); }, Qt::QueuedConnection);
+        if (IsX())
+            new TActivateWhenHidden(window, *behind);
         else // while this one still has the keys to give
             Activate(*behind);
     });

@@ -173,4 +173,34 @@ TEST_F(Roads, WhatIsOpenedWhileAProgramClosesOpensInTheNext)
     EXPECT_TRUE(Editor.Shows(Blue));
 }
 
+// On a busy machine the window manager hears of both dialogs when they are gone.
+TEST_F(Roads, AfterAFileWasReplacedTheKeysAreEditorsWhereverTheyWereBefore)
+{
+    QProcess server;
+    QProcess& manager = *fStarted.emplace_back(std::make_unique<QProcess>());
+    server.start("Xvfb", { "-displayfd", "1" });
+    ASSERT_TRUE(server.waitForReadyRead(60000));
+    qputenv("DISPLAY", ':' + server.readLine().trimmed());
+    manager.start("openbox", { "--startup", "echo" });
+    ASSERT_TRUE(manager.waitForReadyRead(60000));
+    const auto hasKeys = [](const QByteArray& title) {
+        QProcess looking;
+        looking.start("xdotool", { "getwindowfocus", "getwindowname" });
+        return looking.waitForFinished() && looking.readAll().startsWith(title);
+    };
+    Launch("Viewer", { "-platform", "xcb", Folder });
+    ASSERT_TRUE(Viewer.Says("a red.jpg") && WaitFor([&] { return hasKeys("two"); }));
+    Launch("Editor", { "-platform", "xcb", RedFile });
+    ASSERT_TRUE(Editor.Shows(Red) && Editor.Choose("FileSaveAsItem") && Editor.ChooseFile("a red.jpg", "Save"));
+    ASSERT_TRUE(Editor.Says("already exists"));
+    QThread::msleep(500); // until the question has the keys
+    kill(pid_t(manager.processId()), SIGSTOP);
+    EXPECT_TRUE(Editor.Choose("Yes") && Editor.Says("Torvane Editor"));
+    kill(pid_t(manager.processId()), SIGCONT);
+    EXPECT_TRUE(WaitFor([&] { return hasKeys("Torvane Editor"); }));
+    TearDown();
+    server.terminate();
+    server.waitForFinished();
+}
+
 } // namespace
