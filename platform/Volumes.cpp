@@ -242,7 +242,7 @@ bool IsFolderThere(const QString& path)
 QString FolderToBegin(const QString& wanted)
 {
     const QString pictures = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
-    return VolumeAnswers(wanted) ? wanted : VolumeAnswers(pictures) ? pictures : QDir::homePath();
+    return wanted.isEmpty() || IsFolderThere(wanted) ? wanted : IsFolderThere(pictures) ? pictures : QDir::homePath();
 }
 
 // The system marks the file as exceptional when something was mounted or taken away.

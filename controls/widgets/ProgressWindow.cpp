@@ -121,9 +121,10 @@ private:
 class TProgressDialog : public QDialog
 {
 public:
-    TProgressDialog(QWidget* window, const QString& title)
+    TProgressDialog(QWidget* window, const QString& title, TAtEnd atEnd)
         : QDialog(window ? window->window() : nullptr)
         , Row(new TProgressRow(title, Work))
+        , fAtEnd(atEnd)
     {
         constexpr int LeastWidth = 600;
         setObjectName("ProgressWindow");
@@ -137,7 +138,12 @@ public:
         fShowSoon.start(ShowAfter);
     }
 
-    void reject() override { Row->Stop(); }
+    // It is closed, perhaps by who wanted to close the window before it, or the program ends.
+    void reject() override
+    {
+        if (fAtEnd == StopAtEnd)
+            Row->Stop();
+    }
 
     TBackgroundWork Work;
     TProgressRow* const Row;
@@ -160,6 +166,7 @@ private:
         show();
     }
 
+    const TAtEnd fAtEnd;
     QTimer fShowSoon;
     const QPointer<QWidget> fDialogBefore = QApplication::activeModalWidget();
 };
@@ -196,15 +203,12 @@ TWorkLine* RunWithProgress(
 
 bool WaitWithProgress(QWidget* window, const QString& title, TBackgroundWork::TWork work, TAtEnd atEnd)
 {
-    TProgressDialog progress(window, title);
+    TProgressDialog progress(window, title, atEnd);
     bool hasEnded = false, wasSeen = false;
     QString failure;
     ++Running;
     {
-        const TInnerLoop waiting(TInnerLoop::Work, [&, atEnd] {
-            if (atEnd == StopAtEnd)
-                progress.reject();
-        });
+        const TInnerLoop waiting(TInnerLoop::Work, [&] { progress.reject(); });
         progress.Work.OnFailure = [&](const QString& reason) {
             failure = reason;
             hasEnded = true;
@@ -241,7 +245,7 @@ void FinishQuietWork()
     static constexpr auto Pause = std::chrono::milliseconds(20);
     const auto wait = [all = RunningQuietly.load()](TWorker& worker) {
         for (int left = all; left > 0 && !worker.Stopped(); left = RunningQuietly) {
-            worker.Report((all - left) * 100 / all);
+            worker.Report((all - left) * 100 / all, tr("Stop loses what isn't written yet"));
             std::this_thread::sleep_for(Pause);
         }
     };

@@ -94,9 +94,8 @@ QString TImageFileDialog::FilterText(bool forSaving) const
 
 QString TImageFileDialog::FirstFolder() const
 {
-    return IsFolderThere(InitialDir)
-        ? InitialDir
-        : FolderToBegin(QStandardPaths::writableLocation(QStandardPaths::PicturesLocation));
+    return FolderToBegin(
+        InitialDir.isEmpty() ? QStandardPaths::writableLocation(QStandardPaths::PicturesLocation) : InitialDir);
 }
 
 // The desktop's own dialog has no room for a preview.
