@@ -172,6 +172,7 @@ void TPages::AddPageButtonClick()
     fStrip->SetImage(index, size.width(), size.height());
     TIOParams& page = *fStrip->MIO().Params(index);
     page.UpdateDpi(shown.DpiX, shown.DpiY);
+    page.TIFF_Compression = ioTIFF_LZW; // else a white page is larger than a whole scan
     page.SetImageIndex(-1); // it takes the place of none in the file
     ShowSelected();
     FrameDelayEditChange(fFrameDelayEdit->value()); // else an animation tells players no time for it
