@@ -14,8 +14,6 @@ namespace {
 
 using TProc = TZidarUdProc&;
 
-constexpr int ThumbnailEdge = 160;
-
 constexpr std::pair<TBatchAction, const char*> MenuActions[] = { { baRotateCW, "RotateCW1" },
     { baRotateCCW, "RotateCCW1" }, { baGrayscale, "Grayscale1" }, { baNegative, "Negative1" }, { baSepia, "Sepia1" },
     { baAutoLuminosity, "Autoluminosity1" }, { baAutoSharpness, "Autosharpness1" }, { baAutoEqualize, "Autoequalize1" },

@@ -5,6 +5,8 @@
 #include "editor/geometry/ResizeForm.h"
 #include "editor/lossless/LosslessChoices.h"
 
+constexpr int ThumbnailEdge = 160;
+
 enum TBatchAction : int {
     baRotateCW,
     baRotateCCW,

@@ -447,6 +447,8 @@ private:
         *source.Image->IEBitmap() = document.Flattened();
         document.TakeNewMetadata(document.IO().Params());
         source.Image->AssignParams(document.IO());
+        if (TIOParams& record = source.Image->Params(); record.EXIF_Bitmap && !record.EXIF_IsThumbnailChosen)
+            record.UpdateEXIFThumbnail(ThumbnailEdge, ThumbnailEdge, rfTriangle, true); // that is of the last save
         source.FrameCount = document.Pages() ? document.PageStrip()->ImageCount() : 1;
         return source;
     }
