@@ -121,12 +121,6 @@ public:
         return found == fFirst.end() ? file : found->second;
     }
 
-    bool Has(const TFileId& file)
-    {
-        const std::lock_guard lock(fLock);
-        return fFirst.contains(KeyOf(file));
-    }
-
 private:
     using TKey = std::tuple<quint64, quint64, qint64>;
 
@@ -158,11 +152,6 @@ size_t IEHashOfFile(const TFileId& file)
 void IENoteSavedAnew(const TFileId& before, const TFileId& now)
 {
     Versions().Add(before, now);
-}
-
-bool IEIsSavedAnew(const TFileId& file)
-{
-    return !file.NumberLasts && Versions().Has(file);
 }
 
 TFileId IEIdOfFile(const QString& path)

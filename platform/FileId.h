@@ -35,8 +35,6 @@ struct TFileId
 
 // What this program saves anew stays the same file to it, though the system knows it as another one.
 void IENoteSavedAnew(const TFileId& before, const TFileId& now);
-// Whether it did so last, and nobody else since. Only where numbers don't last, which then change with each version.
-[[nodiscard]] bool IEIsSavedAnew(const TFileId& file);
 
 // On any thread. A link is a file of its own. Network drives are asked anew, whatever was known of them.
 [[nodiscard]] TFileId IEIdOfFile(const QString& path);

@@ -60,6 +60,35 @@ bool IsOld(const TFileStamp& file, const TOpenFolder& folder)
     return std::chrono::abs(age) > Rest;
 }
 
+class TWritten
+{
+public:
+    void Add(const TFileStamp& file)
+    {
+        constexpr size_t Many = 10'000;
+        const std::lock_guard lock(fLock);
+        if (fFiles.size() == Many)
+            fFiles.clear();
+        fFiles[file.File] = file;
+    }
+    bool Has(const TFileStamp& file)
+    {
+        const std::lock_guard lock(fLock);
+        const auto found = fFiles.find(file.File);
+        return found != fFiles.end() && found->second == file;
+    }
+
+private:
+    std::mutex fLock;
+    std::map<quint64, TFileStamp> fFiles;
+};
+
+TWritten& Written()
+{
+    static auto* const written = new TWritten; // never deleted, since files may be saved to the very end
+    return *written;
+}
+
 // Since somebody waited for a file first: who comes later doesn't wait as long again.
 class TWaits
 {
@@ -86,7 +115,7 @@ private:
 bool IEAwaitWriters(const TOpenFolder& folder, const QByteArray& name)
 {
     constexpr std::chrono::milliseconds Pause(50);
-    static auto* const waits = new TWaits; // never deleted, since files may be saved to the very end
+    static auto* const waits = new TWaits; // never deleted either
     const int file = openat(folder.Handle(), name.constData(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
     const auto end = qScopeGuard([file] { close(file); });
     struct stat facts;
@@ -97,11 +126,10 @@ bool IEAwaitWriters(const TOpenFolder& folder, const QByteArray& name)
     TFileStamp before;
     for (QDeadlineTimer rest;; std::this_thread::sleep_for(Pause)) {
         const std::optional<bool> isOpen = IsOpenToWrite(file, isOnNetwork);
-        TFileId id;
-        const TFileStamp now = IEStampOfFile(file, &id);
+        const TFileStamp now = IEStampOfFile(file);
         const auto rests = [&] {
             const bool isFirst = before.Size < 0;
-            return isFirst ? IEIsSavedAnew(id) || IsOld(now, folder) : now == before && rest.hasExpired();
+            return isFirst ? Written().Has(now) || IsOld(now, folder) : now == before && rest.hasExpired();
         };
         if (isOpen ? !*isOpen : !worker || rests()) {
             waits->Forget(now);
@@ -113,4 +141,9 @@ bool IEAwaitWriters(const TOpenFolder& folder, const QByteArray& name)
             rest.setRemainingTime(Rest);
         before = now;
     }
+}
+
+void IENoteWritten(const TFileStamp& file)
+{
+    Written().Add(file);
 }

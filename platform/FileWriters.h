@@ -6,9 +6,11 @@
 
 class QByteArray;
 class TOpenFolder;
+struct TFileStamp;
 
 inline constexpr QLatin1String StillWritten("Another program is still writing this file.");
 
 // Waits for their end: some seconds in all for each file, and never on the window's thread. False where they go on, or
 // the work was stopped.
 [[nodiscard]] bool IEAwaitWriters(const TOpenFolder& folder, const QByteArray& name);
+void IENoteWritten(const TFileStamp& file); // by this program, which doesn't wait for itself

@@ -162,7 +162,7 @@ bool TIniStore::Write(std::chrono::milliseconds patience)
 // Only the version that was read.
 bool TIniStore::Replace(const QByteArray& content)
 {
-    TSafeFile file(fPath, fVersion, TSafeFile::Settings);
+    TSafeFile file(fPath, fVersion, TSafeFile::NoPicture);
     const bool isDone = file.Open() && file.Device().write(content) == content.size() && file.Commit();
     fError = file.Error();
     if (isDone)

@@ -134,6 +134,7 @@ public:
             return error;
         const TFileId id = CloseNew(written);
         written.Size = size; // network drives may tell of what another computer has put there since
+        IENoteWritten(written);
         if (Exists())
             IENoteSavedAnew(fOldId, id);
         (void)fFolder.Sync();

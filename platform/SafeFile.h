@@ -17,9 +17,9 @@ class QIODevice;
 class TSafeFile
 {
 public:
-    // Known: Open waits for who is still writing there (FileWriters.h). Settings: it doesn't. New: Open and Commit fail
-    // where the name is taken. AnyVersion: for content that owes nothing to the old one.
-    enum TTarget : uint8_t { Known, Settings, New, AnyVersion };
+    // Known: Open waits for who is still writing there (FileWriters.h). NoPicture: it doesn't. New: Open and Commit
+    // fail where the name is taken. AnyVersion: for content that owes nothing to the old one.
+    enum TTarget : uint8_t { Known, NoPicture, New, AnyVersion };
 
     explicit TSafeFile(const QString& path, TTarget target = Known);
     explicit TSafeFile(

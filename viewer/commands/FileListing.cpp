@@ -179,7 +179,7 @@ void SaveContent(TFileList& list)
     const QString path = ListingFileName(chosen, form);
     if (!MayReplaceFiles(&list, title, { path }))
         return;
-    TSafeFile file(path); // what takes the name while the pictures are read isn't replaced
+    TSafeFile file(path, TSafeFile::NoPicture); // what takes the name while the pictures are read isn't replaced
     const bool isOpen = file.Open();
     if (isOpen && !CompleteListing(list, title))
         return;

@@ -66,7 +66,7 @@ void WriteTextLines(const QString& path, const QStringList& lines)
 
 void WriteImageInfoCsv(const QStringList& paths, const QString& outputPath, TWorker& worker)
 {
-    TSafeFile file(outputPath); // what takes the name while the pictures are read isn't replaced
+    TSafeFile file(outputPath, TSafeFile::NoPicture); // what takes the name while the pictures are read isn't replaced
     if (!file.Open())
         Fail(file.Error());
     const TFields fields = ExportedFields();
