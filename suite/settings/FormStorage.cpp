@@ -10,6 +10,9 @@
 #include <QWidget>
 #include <QWindow>
 
+#include <qpa/qplatformnativeinterface.h>
+#include <wayland-client.h>
+
 namespace {
 
 constexpr int TitleBar = 24; // about; the desktop tells only once the window is shown
@@ -97,6 +100,23 @@ private:
     std::function<void()> fThen;
 };
 
+// Qt tells the desktop of it only when a tool window is shown; but shown anew, that would take the keys.
+void TieTools(const QWidget& window, QWindow* owner)
+{
+    constexpr uint32_t SetParent = 1; // the number of that request
+    const auto onDesktop = [](QWindow* shown) {
+        return static_cast<wl_proxy*>(
+            QGuiApplication::platformNativeInterface()->nativeResourceForWindow("xdg_toplevel", shown));
+    };
+    for (const QWidget* tool : window.findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
+        if (tool->windowType() != Qt::Tool || !tool->windowHandle())
+            continue;
+        tool->windowHandle()->setTransientParent(owner);
+        if (wl_proxy* const shown = owner && tool->isVisible() ? onDesktop(tool->windowHandle()) : nullptr)
+            wl_proxy_marshal(shown, SetParent, onDesktop(owner));
+    }
+}
+
 } // namespace
 
 bool PlacesWindows()
@@ -112,6 +132,7 @@ void ShowFullScreenOn(QScreen& monitor, QWidget& window)
     {
         using QWidget::destroy; // or Qt goes on painting with the scale of the monitor before
     };
+    TieTools(window, nullptr); // or Qt closes them with its native window
     const QSize size = window.normalGeometry().size();
     QWindow* const behind = window.windowHandle()->transientParent();
     window.windowHandle()->setTransientParent(nullptr); // which doesn't get the keys
@@ -123,6 +144,9 @@ void ShowFullScreenOn(QScreen& monitor, QWidget& window)
     window.winId();
     window.windowHandle()->setTransientParent(behind);
     window.showFullScreen();
+    QObject::connect(
+        window.windowHandle(), &QWindow::activeChanged, &window, [&window] { TieTools(window, window.windowHandle()); },
+        Qt::SingleShotConnection);
 }
 
 void LeaveFullScreen(QWidget& window, Qt::WindowStates state)
