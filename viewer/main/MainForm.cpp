@@ -149,7 +149,7 @@ void TMainForm1::OpenAgain(const QStringList& arguments)
     if (isThere)
         fFilter->SetEntry(ffAllImages);
     const bool found = BrowseToArgument(arguments);
-    if (found) // the next keys are meant for it, wherever the last ones went
+    if (found && !named.isDir()) // the next keys are meant for it, wherever the last ones went
         fPanes->FocusFiles();
     if (found && hidden && OpenInFullViewOnly())
         return;
