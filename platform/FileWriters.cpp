@@ -127,6 +127,8 @@ bool IEAwaitWriters(const TOpenFolder& folder, const QByteArray& name)
     for (QDeadlineTimer rest;; std::this_thread::sleep_for(Pause)) {
         const std::optional<bool> isOpen = IsOpenToWrite(file, isOnNetwork);
         const TFileStamp now = IEStampOfFile(file);
+        if (now.Size < 0) // its stick was pulled out
+            return true;
         const auto rests = [&] {
             const bool isFirst = before.Size < 0;
             return isFirst ? Written().Has(now) || IsOld(now, folder) : now == before && rest.hasExpired();

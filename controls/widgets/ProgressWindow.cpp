@@ -245,7 +245,7 @@ void FinishQuietWork()
     static constexpr auto Pause = std::chrono::milliseconds(20);
     const auto wait = [all = RunningQuietly.load()](TWorker& worker) {
         for (int left = all; left > 0 && !worker.Stopped(); left = RunningQuietly) {
-            worker.Report((all - left) * 100 / all, tr("Stop loses what isn't written yet"));
+            worker.Report((all - left) * 100 / all, tr("Stop loses the rest"));
             std::this_thread::sleep_for(Pause);
         }
     };

@@ -107,7 +107,8 @@ int RunForm(TSuiteApplication& application, const TProgram& program, const std::
         QCoreApplication::sendEvent(form.get(), &close);
     });
     QObject::connect(form.get(), &TProgramForm::MustWait, &application, [&application] { application.EndSoon(); });
-    QObject::connect(&MovedFiles(), &TMovedFiles::MovedHere, form.get(), &FollowShows);
+    // Also what ends after the form
+    QObject::connect(&MovedFiles(), &TMovedFiles::MovedHere, &application, &FollowShows);
     QObject::connect( // with whatever other windows are open
         form.get(), &TProgramForm::Ended, &application, &ExitWhenAnswered, Qt::QueuedConnection);
     form->Start(application.Arguments());
