@@ -154,18 +154,22 @@ void IENoteSavedAnew(const TFileId& before, const TFileId& now)
     Versions().Add(before, now);
 }
 
-TFileId IEIdOfFile(const QString& path)
+static TFileId IdOfOpened(int file)
 {
-    return IEIdOfFile(AT_FDCWD, QFile::encodeName(path));
-}
-
-TFileId IEIdOfFile(int folder, const QByteArray& name)
-{
-    const int file = openat(folder, name.constData(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
     if (file < 0)
         return {};
     const auto end = qScopeGuard([file] { close(file); });
     return IEIdOfFile(file);
+}
+
+TFileId IEIdOfFile(const QString& path)
+{
+    return IdOfOpened(open(QFile::encodeName(path).constData(), O_PATH | O_NOFOLLOW | O_CLOEXEC));
+}
+
+TFileId IEIdOfFile(int folder, const QByteArray& name)
+{
+    return IdOfOpened(OpenToAsk(folder, name));
 }
 
 TFileId IEIdOfFile(int descriptor)

@@ -36,9 +36,11 @@ struct TFileId
 // What this program saves anew stays the same file to it, though the system knows it as another one.
 void IENoteSavedAnew(const TFileId& before, const TFileId& now);
 
-// On any thread. A link is a file of its own. Network drives are asked anew, whatever was known of them.
+// On any thread. A link is a file of its own.
 [[nodiscard]] TFileId IEIdOfFile(const QString& path);
-[[nodiscard]] TFileId IEIdOfFile(int folder, const QByteArray& name); // in an open folder, or AT_FDCWD
+// In an open folder, or AT_FDCWD. For whoever is about to replace, move or remove what has the name: network drives are
+// asked anew, whatever was known of them.
+[[nodiscard]] TFileId IEIdOfFile(int folder, const QByteArray& name);
 [[nodiscard]] TFileId IEIdOfFile(int descriptor); // of what is open
 
 // For whoever asks the system about a file anyway, which has this name in an open folder: with these facts among

@@ -1,6 +1,10 @@
 #include "platform/FreeName.h"
 
+#include "platform/OpenFolder.h"
+#include "platform/Volumes.h"
+
 #include <QDir>
+#include <QFile>
 #include <QFileInfo>
 #include <QObject>
 
@@ -10,7 +14,9 @@
 #include <cstdio>
 #include <numeric>
 
+#include <linux/magic.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 #include <unistd.h>
 
 namespace {
@@ -34,6 +40,23 @@ int MoveOverPlaceholder(int folder, const char* name, int newFolder, const char*
     if (isFolder || (fstatat(newFolder, newName, &facts, AT_SYMLINK_NOFOLLOW) == 0 && facts.st_size == 0))
         unlinkat(newFolder, newName, isFolder ? AT_REMOVEDIR : 0);
     return error;
+}
+
+// Back to its name, or to the next free one where somebody has taken that meanwhile.
+void MoveBack(int folder, const char* name, int oldFolder, const char* oldName)
+{
+    for (QByteArray back = oldName; MoveWithoutReplacing(folder, name, oldFolder, back.constData()) == EEXIST;)
+        back = FreeName(oldName, oldFolder);
+}
+
+// Also one that the desktop has connected.
+bool IsWindowsShare(int folder)
+{
+    struct statfs volume = {};
+    fstatfs(folder, &volume);
+    const auto type = quint32(volume.f_type);
+    return type == CIFS_SUPER_MAGIC || type == SMB2_SUPER_MAGIC
+        || (type == FUSE_SUPER_MAGIC && VolumeOf(QFile::decodeName(PathOfHandle(folder))).IsOfDesktop);
 }
 
 } // namespace
@@ -106,7 +129,28 @@ int MoveWithoutReplacing(int folder, const char* name, int newFolder, const char
     const int error = MoveWithoutReplacing(folder, name, newFolder, newName);
     if (error != 0 || !isAnother(newFolder, newName))
         return error;
-    for (QByteArray back = name; MoveWithoutReplacing(newFolder, newName, folder, back.constData()) == EEXIST;)
-        back = FreeName(name, folder);
+    MoveBack(newFolder, newName, folder, name);
     return ESTALE;
+}
+
+int MoveReplacing(int folder, const char* name, int newFolder, const char* newName, const TIsMeant& isMeant)
+{
+    if (!isMeant(newName))
+        return ESTALE;
+    if (!IsWindowsShare(newFolder))
+        return renameat(folder, name, newFolder, newName) == 0 ? 0 : errno;
+    QByteArray aside = newName;
+    int error = EEXIST;
+    while (error == EEXIST) {
+        aside = aside.size() < NAME_MAX ? aside + '~' : FreeName(newName, newFolder);
+        error = MoveWithoutReplacing(newFolder, newName, newFolder, aside.constData());
+    }
+    if (error != 0)
+        return error == ENOENT ? ESTALE : error;
+    error = isMeant(aside.constData()) ? MoveWithoutReplacing(folder, name, newFolder, newName) : ESTALE;
+    if (error == 0)
+        unlinkat(newFolder, aside.constData(), 0);
+    else
+        MoveBack(newFolder, aside.constData(), newFolder, newName);
+    return error == EEXIST ? ESTALE : error;
 }

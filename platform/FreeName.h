@@ -26,3 +26,10 @@ int MoveWithoutReplacing(int folder, const char* name, int newFolder, const char
 // Only this very file, if one is given. ESTALE where another one has its name; that one stays, also when it has got the
 // name in this very moment.
 int MoveWithoutReplacing(int folder, const char* name, int newFolder, const char* newName, const TFileId& id);
+
+// Moves a file to the place of another one, which goes. `isMeant` has the last word on that one, by the name that it
+// has then: ESTALE where it is another by now, which stays. Also after any other failure, the old one is as it was. On
+// Windows shares it steps aside for a moment, as "photo.jpg~". Where any program has it open, Linux refuses the new one
+// its name there, and would delete the old one nevertheless; and only then does the drive tell which file it is.
+using TIsMeant = std::function<bool(const char* name)>;
+int MoveReplacing(int folder, const char* name, int newFolder, const char* newName, const TIsMeant& isMeant);

@@ -2,6 +2,7 @@
 
 #include <cerrno>
 #include <cstring>
+#include <tuple>
 #include <utility>
 
 #include <dirent.h>
@@ -12,6 +13,22 @@
 QByteArray PathOfHandle(int handle)
 {
     return "/proc/self/fd/" + QByteArray::number(handle);
+}
+
+int OpenToAsk(int folder, const QByteArray& name)
+{
+    const auto isOutdated = [](int place, const QByteArray& path) {
+        struct statx facts;
+        return statx(place, path.constData(), AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &facts) != 0
+            && errno == ESTALE;
+    };
+    const auto find = [&] { return openat(folder, name.constData(), O_PATH | O_NOFOLLOW | O_CLOEXEC); };
+    std::ignore = isOutdated(folder, name.first(name.lastIndexOf('/') + 1)); // NFS looks up names anew after that
+    const int known = find();
+    if (known < 0 || !isOutdated(known, {}))
+        return known;
+    close(known);
+    return find(); // Windows shares have noticed it now
 }
 
 TOpenFolder::TOpenFolder(const QByteArray& path)

@@ -9,6 +9,10 @@
 // A path that leads to what is open, whatever its name is now. Of a folder, "/" and a name may follow.
 QByteArray PathOfHandle(int handle);
 
+// What has this name in an open folder or, with AT_FDCWD, this path; a link isn't followed. The handle, for the caller,
+// serves questions only; -1: see errno. Network drives are asked anew: this computer remembers for a while who had it.
+int OpenToAsk(int folder, const QByteArray& name);
+
 class TOpenFolder
 {
 public:

@@ -127,9 +127,9 @@ public:
             WaitForTurn(turn);
         if (const int error = Exists() ? fTemporary.PrepareToReplace(fFile.handle()) : 0)
             return error;
-        if (Exists() && !MayReplace(target))
-            return ESTALE;
-        const int error = Exists() ? fTemporary.Replace(fName) : fTemporary.TakeName(fFile.handle(), fName);
+        const int error = Exists()
+            ? fTemporary.Replace(fName, [this, target](const char* name) { return MayReplace(target, name); })
+            : fTemporary.TakeName(fFile.handle(), fName);
         if (error)
             return error;
         const TFileId id = CloseNew(written);
@@ -180,7 +180,7 @@ private:
                 return EISDIR;
             if (awaitsWriters && !IEAwaitWriters(fFolder, fName))
                 return ETXTBSY;
-            const int known = openat(fFolder.Handle(), fName.constData(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
+            const int known = OpenToAsk(fFolder.Handle(), fName);
             if (known < 0)
                 return errno == ENOENT ? 0 : errno;
             fOld.Take(known);
@@ -207,12 +207,14 @@ private:
 
     // Not where another program has written to the old file since, renamed it, or given its name to another one. Where
     // any version may go, so may the one that has replaced it: then it has lost a name.
-    bool MayReplace(TTarget target) const
+    bool MayReplace(TTarget target, const char* name) const
     {
-        if (!fOldId.NumberLasts && target != AnyVersion && !IEIsSameFile(IEIdOfFile(fFolder.Handle(), fName), fOldId))
+        if (!fOldId.NumberLasts && target != AnyVersion && !IEIsSameFile(IEIdOfFile(fFolder.Handle(), name), fOldId))
             return false; // what network drives tell below may be outdated
         struct stat now, old = {}; // asked in this order: who is replaced in between has lost its name
-        const bool isFound = fstatat(fFolder.Handle(), fName.constData(), &now, AT_SYMLINK_NOFOLLOW) == 0;
+        THandle known;
+        known.Take(OpenToAsk(fFolder.Handle(), name));
+        const bool isFound = fstat(known.Number(), &now) == 0;
         fstat(fOld.Number(), &old); // network drives may know nothing more of one that is gone
         const bool isThere = isFound && now.st_ino == old.st_ino && now.st_dev == old.st_dev;
         if (target == AnyVersion)

@@ -1,6 +1,5 @@
 #include "platform/TemporaryFile.h"
 
-#include "platform/FreeName.h"
 #include "platform/OpenFolder.h"
 
 #include <QRandomGenerator>
@@ -107,12 +106,12 @@ int TTemporaryFile::PrepareToReplace(int handle)
     return 0;
 }
 
-int TTemporaryFile::Replace(const QByteArray& name)
+int TTemporaryFile::Replace(const QByteArray& name, const TIsMeant& isMeant)
 {
-    if (renameat(fFolder, fName.constData(), fFolder, name.constData()) != 0)
-        return errno;
-    fName.clear();
-    return 0;
+    const int error = MoveReplacing(fFolder, fName.constData(), fFolder, name.constData(), isMeant);
+    if (error == 0)
+        fName.clear();
+    return error;
 }
 
 void TTemporaryFile::RemoveLeftovers(const TOpenFolder& folder)

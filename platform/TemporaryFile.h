@@ -3,8 +3,7 @@
 // sees only the finished file.
 #pragma once
 
-#include <QByteArray>
-#include <QtGlobal>
+#include "platform/FreeName.h"
 
 #include <sys/types.h>
 
@@ -29,9 +28,9 @@ public:
     [[nodiscard]] int CheckArrived(int handle, qint64 size) const;
     // The end: 0 or the system's error, EEXIST for a taken name.
     [[nodiscard]] int TakeName(int handle, const QByteArray& name);
-    // Replaces whatever has the name. So it comes right after the look at that, which comes after the preparation.
+    // Replaces what has the name if that is meant (FreeName.h): the look at it comes last, after the preparation.
     [[nodiscard]] int PrepareToReplace(int handle);
-    [[nodiscard]] int Replace(const QByteArray& name);
+    [[nodiscard]] int Replace(const QByteArray& name, const TIsMeant& isMeant);
 
     // That killed programs left where files need a name. Whoever gives one an old time locks it before.
     static void RemoveLeftovers(const TOpenFolder& folder);

@@ -4,6 +4,33 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
+#include <cerrno>
+#include <linux/magic.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
+#include <sys/vfs.h>
+#include <unistd.h>
+
+static bool IsOnShare = false;
+
+extern "C" int fstatfs(int file, struct statfs* facts) noexcept
+{
+    const int result = int(syscall(SYS_fstatfs, file, facts));
+    if (IsOnShare)
+        facts->f_type = SMB2_SUPER_MAGIC;
+    return result;
+}
+
+static QByteArray Refused; // the name that a server doesn't give to a file just now
+
+extern "C" int renameat2(int folder, const char* name, int newFolder, const char* newName, unsigned flags) noexcept
+{
+    if (Refused.isEmpty() || !QByteArray(name).endsWith(Refused))
+        return int(syscall(SYS_renameat2, folder, name, newFolder, newName, flags));
+    errno = EACCES;
+    return -1;
+}
+
 namespace {
 
 TEST(FreeName, ManyNamesakesTakeFewQuestions)
@@ -55,6 +82,50 @@ TEST(FreeName, MovingReplacesNothing)
     EXPECT_EQ(move(meant), 0);
     EXPECT_EQ(dir.entryList(QDir::AllEntries | QDir::System | QDir::NoDotAndDotDot, QDir::Name),
         QStringList({ "empty", "free", "new folder", "new link", "other" }));
+}
+
+TEST(FreeName, AFileThatIsReplacedOnAShareStaysUntilTheNewOneHasItsName)
+{
+    const QTemporaryDir folder;
+    const QDir dir(folder.path());
+    const auto put = [&](const char* name, const char* content) {
+        QFile file(dir.filePath(name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(content) > 0);
+    };
+    const auto files = [&] {
+        QStringList found;
+        for (const QString& name : dir.entryList(QDir::Files, QDir::Name)) {
+            QFile file(dir.filePath(name));
+            found += name + (file.open(QIODevice::ReadOnly) ? ':' + file.readAll() : QByteArray());
+        }
+        return found.join(' ');
+    };
+    const int handle = open(qPrintable(folder.path()), O_PATH | O_DIRECTORY);
+    const auto replace = [&](const TIsMeant& isMeant) {
+        return MoveReplacing(handle, "new", handle, "photo.jpg", isMeant);
+    };
+    QByteArrayList asked;
+    const auto isMeant = [&](const char* name) { return asked += name, true; };
+    const auto isAnotherAside = [](const char* name) { return qstrcmp(name, "photo.jpg") == 0; };
+    put("photo.jpg", "old");
+    put("photo.jpg~", "backup");
+    put("new", "new");
+    IsOnShare = true;
+    Refused = "new";
+    EXPECT_EQ(replace(isMeant), EACCES);
+    EXPECT_EQ(files(), "new:new photo.jpg:old photo.jpg~:backup");
+    Refused.clear();
+    EXPECT_EQ(replace(isAnotherAside), ESTALE);
+    EXPECT_EQ(files(), "new:new photo.jpg:old photo.jpg~:backup");
+    asked.clear();
+    EXPECT_EQ(replace(isMeant), 0);
+    EXPECT_EQ(files(), "photo.jpg:new photo.jpg~:backup");
+    EXPECT_EQ(asked, QByteArrayList({ "photo.jpg", "photo.jpg~~" }));
+    IsOnShare = false;
+    put("new", "newer");
+    EXPECT_EQ(replace(isMeant), 0);
+    EXPECT_EQ(files(), "photo.jpg:newer photo.jpg~:backup");
+    close(handle);
 }
 
 } // namespace

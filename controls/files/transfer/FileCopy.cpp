@@ -78,8 +78,9 @@ int TFileCopy::Appear(int from, const struct stat& source, TFactsKept kept, TPla
         return error;
     if (const int error = replaced ? fPart.PrepareToReplace(fFile) : 0; error != 0)
         return error;
-    const int error = to.Fill(
-        replaced, [&](bool replace) { return replace ? fPart.Replace(to.Name()) : fPart.TakeName(fFile, to.Name()); });
+    const int error = to.Fill(replaced, [&](bool replace) {
+        return replace ? fPart.Replace(to.Name(), to.ByAnyName()) : fPart.TakeName(fFile, to.Name());
+    });
     if (error == 0)
         CopyTimes(source, fFile); // a file server may end the writing only now, and note that time
     return error;

@@ -248,6 +248,7 @@ bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
             return TransferChildren(from, to, nullptr);
         } else {
             fLeaving.Remove(); // the answer may take long
+            to.Id = IEIdOfFile(to.Folder.Handle(), to.Name());
             const TPlace asked { from.Folder, from.Path, IEIdOfFile(from.Folder.Handle(), from.Name()) };
             const TAnswer answer =
                 OnConflict ? OnConflict(QFile::decodeName(from.Path), QFile::decodeName(to.Path)) : KeepBoth;
@@ -304,7 +305,7 @@ int TFileTransfer::Rename(const TPlace& from, TPlace& to, const struct stat& sou
             return MoveWithoutReplacing(folder, from.Name(), newFolder, to.Name(), from.Id);
         if (!from.IsMeant())
             return ESTALE;
-        return renameat(folder, from.Name(), newFolder, to.Name()) == 0 ? 0 : errno;
+        return MoveReplacing(folder, from.Name(), newFolder, to.Name(), to.ByAnyName());
     });
     if (error != 0)
         return error;

@@ -1,6 +1,5 @@
 #include "controls/files/transfer/Place.h"
 
-#include "platform/FreeName.h"
 #include "platform/OpenFolder.h"
 
 #include <algorithm>
@@ -24,7 +23,12 @@ bool TPlace::IsGone() const
 
 bool TPlace::IsMeant(int handle) const
 {
-    return !Id.Exists() || IEIsSameFile(handle < 0 ? IEIdOfFile(Folder.Handle(), Name()) : IEIdOfFile(handle), Id);
+    return handle < 0 ? ByAnyName()(Name()) : !Id.Exists() || IEIsSameFile(IEIdOfFile(handle), Id);
+}
+
+TIsMeant TPlace::ByAnyName() const
+{
+    return [this](const char* name) { return !Id.Exists() || IEIsSameFile(IEIdOfFile(Folder.Handle(), name), Id); };
 }
 
 void TPlace::TakeFreeName()
@@ -35,7 +39,9 @@ void TPlace::TakeFreeName()
 int TPlace::Fill(const struct stat* replaced, const std::function<int(bool replace)>& put)
 {
     struct stat now;
-    int error = put(replaced && Read(now) && IsUnchanged(*replaced, now));
+    int error = replaced && Read(now) && IsUnchanged(*replaced, now) ? put(true) : ESTALE;
+    if (error == ESTALE) // it isn't there any more, or another one is
+        error = put(false);
     for (; error == EEXIST; error = put(false))
         TakeFreeName();
     return error;
@@ -74,10 +80,9 @@ int TPlace::MakeLink(const QByteArray& text, bool replace) const
     const QByteArray made = replace ? FreeName(Name(), folder) : QByteArray(Name());
     if (symlinkat(text.constData(), folder, made.constData()) != 0)
         return errno;
-    if (!replace || renameat(folder, made.constData(), folder, Name()) == 0)
-        return 0;
-    const int error = errno;
-    unlinkat(folder, made.constData(), 0);
+    const int error = replace ? MoveReplacing(folder, made.constData(), folder, Name(), ByAnyName()) : 0;
+    if (error != 0)
+        unlinkat(folder, made.constData(), 0);
     return error;
 }
 

@@ -1,11 +1,8 @@
 // A name in an open folder, as that of a file that is copied, moved or removed, or the one that it gets.
 #pragma once
 
-#include "platform/FileId.h"
+#include "platform/FreeName.h"
 
-#include <QByteArray>
-
-#include <functional>
 #include <utility>
 
 #include <sys/stat.h>
@@ -23,6 +20,7 @@ struct TPlace
     bool IsGone() const; // nothing has the name any more
     // Whether it is still the file that is meant; asked right before something is done by its name, or of what is open.
     bool IsMeant(int handle = -1) const;
+    TIsMeant ByAnyName() const; // the same of whatever has some name in the folder by then
 
     void TakeFreeName();
     // These answer 0 or the system's error. The first has `put` fill the place of the file that the user agreed to
