@@ -42,10 +42,17 @@ int MoveOverPlaceholder(int folder, const char* name, int newFolder, const char*
     return error;
 }
 
+int Move(int folder, const char* name, int newFolder, const char* newName)
+{
+    if (renameat2(folder, name, newFolder, newName, RENAME_NOREPLACE) == 0)
+        return 0;
+    return errno == EINVAL ? MoveOverPlaceholder(folder, name, newFolder, newName) : errno;
+}
+
 // Back to its name, or to the next free one where somebody has taken that meanwhile.
 void MoveBack(int folder, const char* name, int oldFolder, const char* oldName)
 {
-    for (QByteArray back = oldName; MoveWithoutReplacing(folder, name, oldFolder, back.constData()) == EEXIST;)
+    for (QByteArray back = oldName; Move(folder, name, oldFolder, back.constData()) == EEXIST;)
         back = FreeName(oldName, oldFolder);
 }
 
@@ -112,11 +119,10 @@ int MoveWithoutReplacing(const QByteArray& from, const QByteArray& to)
     return MoveWithoutReplacing(AT_FDCWD, from.constData(), AT_FDCWD, to.constData());
 }
 
+// Windows shares look whether a name is free before they give it away: another computer may take it in between.
 int MoveWithoutReplacing(int folder, const char* from, int newFolder, const char* to)
 {
-    if (renameat2(folder, from, newFolder, to, RENAME_NOREPLACE) == 0)
-        return 0;
-    return errno == EINVAL ? MoveOverPlaceholder(folder, from, newFolder, to) : errno;
+    return (IsWindowsShare(newFolder) ? MoveOverPlaceholder : Move)(folder, from, newFolder, to);
 }
 
 int MoveWithoutReplacing(int folder, const char* name, int newFolder, const char* newName, const TFileId& id)
@@ -143,11 +149,11 @@ int MoveReplacing(int folder, const char* name, int newFolder, const char* newNa
     int error = EEXIST;
     while (error == EEXIST) {
         aside = aside.size() < NAME_MAX ? aside + '~' : FreeName(newName, newFolder);
-        error = MoveWithoutReplacing(newFolder, newName, newFolder, aside.constData());
+        error = Move(newFolder, newName, newFolder, aside.constData());
     }
     if (error != 0)
         return error == ENOENT ? ESTALE : error;
-    error = isMeant(aside.constData()) ? MoveWithoutReplacing(folder, name, newFolder, newName) : ESTALE;
+    error = isMeant(aside.constData()) ? Move(folder, name, newFolder, newName) : ESTALE;
     if (error == 0)
         unlinkat(newFolder, aside.constData(), 0);
     else
