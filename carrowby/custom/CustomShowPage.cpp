@@ -221,8 +221,9 @@ void TCustomShowPage::Store()
 
 void TCustomShowPage::FollowFiles(const TFileMoves& moves)
 {
-    fEntryList->Rewrite(FollowedEntries(Entries(), moves));
+    fEntryList->Rewrite(FollowedShow(Entries(), moves));
     fStored = FollowedShow(fStored, moves);
+    fStored.removeAll(QString());
     RunGuarded(window(), tr("Custom Show"), [&] { fKeeper.Follow(moves); });
 }
 

@@ -7,6 +7,7 @@
 #include "imaging/processing/transitions/TransitionEffects.h"
 #include "platform/BriefWork.h"
 #include "platform/Volumes.h"
+#include "suite/launch/CustomShows.h"
 #include "suite/launch/ListFiles.h"
 
 #include <QApplication>
@@ -119,7 +120,7 @@ void TShow::FollowOrder()
 // A file that is gone is none to act on, whatever has its name now.
 void TShow::FollowFiles(const TFileMoves& moves)
 {
-    const QStringList entries = FollowedEntries(fList.Entries(), moves);
+    const QStringList entries = (fSource == ssCustomShow ? FollowedShow : FollowedEntries)(fList.Entries(), moves);
     const QString shown = NewPaths({ ShownImage() }, moves).constFirst();
     fLeaving.Follow(moves);
     if (fShown.File.Follow(moves) || (shown.isEmpty() && !fShown.File.IsUntouched()))

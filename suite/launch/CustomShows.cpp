@@ -2,11 +2,12 @@
 
 #include "platform/SettingsFolders.h"
 #include "platform/TextFile.h"
+#include "platform/Volumes.h"
 #include "suite/launch/ListFiles.h"
 #include "suite/launch/PathList.h"
 
 #include <QDeadlineTimer>
-#include <QFile>
+#include <QFileInfo>
 #include <QThread>
 
 namespace {
@@ -104,8 +105,14 @@ bool HoldsEntries(const QString& list, const QStringList& entries)
 
 QStringList FollowedShow(const QStringList& entries, const TFileMoves& moves)
 {
+    const QStringList paths = ListEntryPaths(entries);
     QStringList followed = FollowedEntries(entries, moves);
-    followed.removeAll(QString());
+    const QStringList now = ListEntryPaths(followed);
+    const QSet<QString> taken(now.begin(), now.end());
+    for (qsizetype i = 0; i < entries.size(); ++i)
+        if (followed[i].isEmpty() && !taken.contains(paths[i]) && VolumeAnswers(paths[i])
+            && QFileInfo::exists(paths[i]))
+            followed[i] = entries[i];
     return followed;
 }
 
@@ -129,8 +136,10 @@ void TShowKeeper::Follow(const TFileMoves& moves)
     for (const QString& list : { CustomShowList, FoundCustomShowList, KeptCustomShowList }) {
         const QList<QStringList> before = ShowsIn(list);
         QList<QStringList> shows = before;
-        for (QStringList& show : shows)
+        for (QStringList& show : shows) {
             show = FollowedShow(show, moves);
+            show.removeAll(QString());
+        }
         if (shows != before)
             WriteShows(list, shows);
     }

@@ -669,6 +669,18 @@ TEST_F(Carrowby, AKeptShowFollowsItsPicturesWhileAnotherIsShown)
     EXPECT_EQ(ReadPathList(SettingsFile(CustomShowList)), QStringList(Entry('c')));
 }
 
+TEST_F(Carrowby, AShowStaysWholeWhenItsPicturesWereMovedBeforeItWasRead)
+{
+    Write("bc");
+    const QStringList show { Entry('b'), Entry('c') };
+    HandOverCustomShow(show);
+    Open();
+    MovedFiles().Tell({ { Entry('x'), Entry('b') }, { Entry('y'), Entry('c') } });
+    EXPECT_EQ(Show().List().Entries(), show);
+    EXPECT_EQ(List("CustomShowListBox1").Entries(), show);
+    EXPECT_EQ(ReadPathList(SettingsFile(CustomShowList)), show);
+}
+
 TEST_F(Carrowby, TheShowGoesOnInItsFolderUnderAnotherName)
 {
     Write("abc");

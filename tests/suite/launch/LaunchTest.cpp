@@ -87,6 +87,23 @@ TEST_F(Launch, OneProgramAtATimeFollowsThePicturesOfShows)
     EXPECT_EQ(stored(), QStringList({ "/tour/a.png", "/c.png" }));
 }
 
+TEST_F(Launch, AShowKeepsAPictureWhoseMoveItHasFollowedAlready)
+{
+    const QString before = Folder.Path("a.png"), now = Folder.Write("b.png"), gone = Folder.Path("c.png");
+    const struct
+    {
+        const char* Case;
+        QStringList Entries, Followed;
+    } cases[] = {
+        { "not yet", { before + "|1|" }, { now + "|1|" } },
+        { "already", { now + "|1|" }, { now + "|1|" } },
+        { "another picture of the show has replaced it", { now, before }, { "", now } },
+        { "it is gone since", { gone }, { "" } },
+    };
+    for (const auto& [name, entries, followed] : cases)
+        EXPECT_EQ(FollowedShow(entries, { { before, now }, { before, gone } }), followed) << name;
+}
+
 TEST_F(Launch, ProgramsThatChangeShowsAtOnceLoseNothing)
 {
     constexpr int Times = 40;
