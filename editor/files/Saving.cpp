@@ -258,6 +258,11 @@ void SetSaveDefaults()
 bool TDocumentSaver::SaveAs(TMDIChild& document)
 {
     document.EndEditing();
+    // The dialog would begin among the pictures, where whoever confirms it takes the photo on the drive for saved.
+    if (const QString own = document.FileName(); !VolumeAnswers(own)
+        && !Confirm(document.window(), QObject::tr("Save As"),
+            NoAnswerText(own) + ' ' + QObject::tr("Save the picture elsewhere?"), own, QObject::tr("&Elsewhere...")))
+        return false;
     const bool isTaken = !document.FileName().isEmpty() && VolumeAnswers(document.FileName()) && !document.FindFile()
         && QFileInfo::exists(document.FileName());
     if (isTaken)
