@@ -538,7 +538,9 @@ void ShowReport(TEditorFrame& frame, const TBatchReport& report)
 
 TBatchReport RunBatch(TEditorFrame& frame, const TBatchJob& job)
 {
-    return TBatchRun(frame, job).Run();
+    const TBatchReport report = TBatchRun(frame, job).Run();
+    frame.CheckFiles(report.Written);
+    return report;
 }
 
 void AddBatchCommand(TEditorFrame& frame)

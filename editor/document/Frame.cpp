@@ -150,6 +150,12 @@ void TEditorFrame::Activate(TMDIChild& document)
     SetActive(&document);
 }
 
+void TEditorFrame::CheckFiles(const QStringList& written)
+{
+    for (TMDIChild* document : fDocuments)
+        document->CheckFiles(written);
+}
+
 void TEditorFrame::SetActive(TMDIChild* document)
 {
     if (std::exchange(fActive, document) == document)

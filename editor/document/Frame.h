@@ -44,6 +44,8 @@ public:
     TZidarUdView& View() const { return Document().View(); }
     const QList<TMDIChild*>& MDIChildren() const { return fDocuments; } // the oldest first
     void Activate(TMDIChild& document);
+    // After each command that writes files: a document whose file was replaced holds the only copy of its picture.
+    void CheckFiles(const QStringList& written);
 
     // Each makes a window and activates it. Without a name it is called "New" and a number.
     TMDIChild& OpenImageFile(const QString& path); // throws with the reason

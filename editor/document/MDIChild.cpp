@@ -337,9 +337,10 @@ void TMDIChild::NoteUnsavedWork()
     Q_EMIT StateChanged();
 }
 
-void TMDIChild::CheckFile(const QString& path)
+void TMDIChild::CheckFiles(const QStringList& written)
 {
-    fWork.CheckFile(path);
+    for (const QString& path : written)
+        fWork.CheckFile(path);
     Q_EMIT StateChanged();
 }
 

@@ -52,7 +52,7 @@ public:
     // ---- Unsaved work. Undo and redo lead back to what is saved, unless something has changed that they don't know.
     bool HasUnsavedWork() const { return !fWork.IsSaved(); }
     void NoteUnsavedWork(); // that undo doesn't know
-    void CheckFile(const QString& path); // that another document was saved as; this one's may have been there
+    void CheckFiles(const QStringList& written); // its own may have been there
     void CountAsSaved();
     bool HasEditedPage() const { return !fWork.IsInPage(); } // the one that is shown doesn't hold all that is
     void CountAsInPage() { fWork.CountAsInPage(); }

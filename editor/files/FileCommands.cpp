@@ -73,9 +73,8 @@ private:
     bool Save(TMDIChild& document)
     {
         const bool saved = fSaver.SaveAs(document);
-        for (TMDIChild* other : fFrame.MDIChildren()) // one whose file was replaced holds the only copy of its picture
-            if (saved && other != &document)
-                other->CheckFile(document.FileName());
+        if (saved)
+            fFrame.CheckFiles({ document.FileName() });
         fFrame.RefreshControls();
         return saved;
     }

@@ -7,6 +7,7 @@
 #include "editor/document/Frame.h"
 #include "editor/document/Pages.h"
 #include "editor/options/Options.h"
+#include "imaging/io/printing/Printer.h"
 #include "suite/about/AboutBox.h"
 #include "suite/application/SuiteApplication.h"
 #include "suite/launch/Launchers.h"
@@ -33,17 +34,21 @@ void Options1Click(const TEditorFrame& frame)
         frame.Document().ApplyOptions();
 }
 
-void Print1Click(const TEditorFrame& frame)
+void Print1Click(TEditorFrame& frame)
 {
     TMDIChild& document = frame.Document();
     const TIEPrintDialogOptions options = { .Caption = tr("Print"), .TaskName = document.ShortName() };
     IEDialogsMeasureUnit() = ieduSelectableDefCm;
     document.EndEditing();
+    const auto print = [&](auto& hub) {
+        if (DoPrintPreviewDialog(&frame.Window(), hub, options) && IEPrinter().Queue.isEmpty())
+            frame.CheckFiles({ IEPrinter().OutputFile });
+    };
     try {
         if (!document.Pages())
-            DoPrintPreviewDialog(&frame.Window(), document.IO(), options);
+            print(document.IO());
         else if (document.Pages()->SettleEdits())
-            DoPrintPreviewDialog(&frame.Window(), document.PageStrip()->MIO(), options);
+            print(document.PageStrip()->MIO());
     } catch (const std::exception& error) {
         ShowWarning(&frame.Window(), tr("Print"), tr("Sorry, failed to print"), QString::fromUtf8(error.what()));
     }

@@ -76,6 +76,7 @@ public:
         return isAccepted;
     }
     bool IsReplaced() const { return fIsReplaced; }
+    const QStringList& Written() const { return fMayWrite; }
 
 private:
     void AddView(QBoxLayout& row, const QString& title, TZidarUdView& view, TZidarUdView& other)
@@ -178,6 +179,7 @@ void LosslessTransform1Click(TEditorFrame& frame)
         document.close(); // which asks when it has unsaved edits
     else if (form.IsReplaced() && !document.HasUnsavedWork())
         document.LoadFromFile(document.FileName());
+    frame.CheckFiles(form.Written());
 }
 
 void OptimizeGIFImage1Click(TEditorFrame& frame)
@@ -186,12 +188,14 @@ void OptimizeGIFImage1Click(TEditorFrame& frame)
         return;
     const QString source = frame.Document().FileName(), title = QObject::tr("Optimize GIF Image");
     const QString target = QString(source).insert(source.size() - IEExtractFileExt(source).size(), "_Optimized");
-    if (MayReplaceFiles(&frame.Window(), title, { target })
-        && WaitWithProgress(
+    if (!MayReplaceFiles(&frame.Window(), title, { target })
+        || !WaitWithProgress(
             &frame.Window(), title, [=](TWorker& worker) { OptimizeAnimatedGif(source, target, &worker.StopFlag()); }))
-        ShowInformation(&frame.Window(), title,
-            QObject::tr("GIF image is now optimized and result file is located in the source folder with _Optimized "
-                        "appended to the filename"));
+        return;
+    frame.CheckFiles({ target });
+    ShowInformation(&frame.Window(), title,
+        QObject::tr("GIF image is now optimized and result file is located in the source folder with _Optimized "
+                    "appended to the filename"));
 }
 
 } // namespace

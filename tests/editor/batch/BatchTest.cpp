@@ -179,6 +179,20 @@ TEST_F(Batch, AFolderIsTakenWithWhatAnEarlierRunHasMadeInIt)
     EXPECT_EQ(Load("1_a.jpg")->IEBitmap()->Width(), 20);
 }
 
+TEST_F(Batch, AnOpenPictureWhoseFileWasReplacedIsInNoFile)
+{
+    for (const char* name : { "a.png", "b.bmp" })
+        Frame.OpenImageFile(Write(name, NoisyPicture(30, 20)));
+    Messages.Answer = "Replace";
+    RunBatch({ "Sepia" }, [&](QDialog& dialog) {
+        FromFolder(dialog);
+        ConvertTo(dialog, "Same as Source", "PNG");
+    });
+    EXPECT_EQ(Folder.Names().join(' '), "a.png b.bmp b.png");
+    EXPECT_TRUE(Frame.MDIChildren().first()->HasUnsavedWork());
+    EXPECT_FALSE(Frame.MDIChildren().last()->HasUnsavedWork());
+}
+
 // Whoever looks at the file sees the sides that were typed, and so does who ignores its orientation.
 TEST_F(Batch, TheWidthIsThatOfThePhotoAsItIsSeen)
 {

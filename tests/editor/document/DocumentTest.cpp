@@ -546,6 +546,24 @@ TEST_F(Saving, ColorsThatNoFileHasAreNotLostWithAFileOfFewerColors)
         }
 }
 
+TEST_F(Saving, AnOpenPictureIsInNoFileOnceAPrintedOneHasItsPlace)
+{
+    const QString path = Write("a.png", NoisyPicture(60, 50));
+    TMDIChild& open = Frame.OpenImageFile(path);
+    TMDIChild& empty = Frame.NewDocument();
+    Messages.Answer = "Replace";
+    WhenShown("PrintForm", [path](QDialog& form) {
+        WhenShown("PdfNameDialog", [path](QDialog& dialog) {
+            Control<QLineEdit>(dialog, "fileNameEdit").setText(path);
+            dialog.accept();
+        });
+        Control<QAbstractButton>(form, "PrintButton").click();
+    });
+    Run("Print1");
+    EXPECT_TRUE(open.HasUnsavedWork());
+    EXPECT_FALSE(empty.HasUnsavedWork());
+}
+
 // More colors come with every change of size.
 TEST_F(Saving, WhoeverWorksOnAGifFileIsNotAskedAboutItsColors)
 {
