@@ -8,10 +8,13 @@
 #include <QElapsedTimer>
 #include <QFile>
 #include <QScopeGuard>
+#include <QSet>
 
+#include <cstring>
 #include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <thread>
 
 namespace {
 
@@ -55,8 +58,21 @@ public:
 
     TFolderBatch Run()
     {
+        constexpr int MostTimes = 10;
+        constexpr std::chrono::milliseconds Pause(30);
         fClock.start();
-        return Take(ReadFolder(AT_FDCWD, QFile::encodeName(fRequest.Folder), fRequest.Folder, fRequest.Id));
+        const auto read = [this] {
+            return ReadFolder(AT_FDCWD, QFile::encodeName(fRequest.Folder), fRequest.Folder, fRequest.Id);
+        };
+        TFolderState state = read();
+        for (int times = 1; std::exchange(fIsOneAside, false) && times < MostTimes && !fWorker.Stopped(); ++times) {
+            std::this_thread::sleep_for(Pause);
+            fEntries.clear();
+            fUnnamed.clear();
+            fFilesSize = fObjectCount = 0;
+            state = read();
+        }
+        return Take(state);
     }
 
 private:
@@ -73,6 +89,7 @@ private:
         const QString path = place == QLatin1String("/") ? QString() : place;
         TFileEntries expanded;
         QByteArrayList distant; // they may not answer, so nothing else waits for them
+        QSet<QString> backups;
         for (const QByteArray& one : fRequest.Names)
             Add(descriptor, one.constData(), path, expanded);
         while (const dirent* item = fRequest.Names.isEmpty() ? readdir(folder) : nullptr) {
@@ -80,6 +97,8 @@ private:
                 break;
             const char* one = item->d_name;
             const bool unwanted = item->d_type == DT_REG && !fRequest.NonFolders;
+            if (one[strlen(one) - 1] == '~')
+                backups += QFile::decodeName(one);
             if (!unwanted && strcmp(one, ".") != 0 && strcmp(one, "..") != 0) {
                 if (LeadsToNetwork(path + '/' + QFile::decodeName(one), item->d_type))
                     distant += one;
@@ -101,12 +120,26 @@ private:
             DeliverInTime();
         }
         LookIntoUnnamed();
+        fIsOneAside |= IsOneAside(path, backups);
         for (const TFileEntryPointer& open : expanded) {
             const auto outer = std::exchange(fParent, open);
             (void)ReadFolder(descriptor, QFile::encodeName(open->Name), open->Path(), open->Id);
             fParent = outer;
         }
         return fsReady;
+    }
+
+    // While another computer replaces a photo on a Windows share, only "photo.jpg~" is there for a moment (FreeName.h).
+    bool IsOneAside(const QString& path, const QSet<QString>& backups) const
+    {
+        const auto isIn = [&path](const TFileEntries& files, const QString& name) {
+            return std::ranges::any_of(
+                files, [&](const TFileEntryPointer& file) { return file->Name == name && file->Folder == path; });
+        };
+        return fRequest.Known && std::ranges::any_of(backups, [&](const QString& backup) {
+            const QString name = backup.chopped(1);
+            return !isIn(fEntries, name) && isIn(*fRequest.Known, name);
+        });
     }
 
     // As a link, or as the place where a network volume is mounted.
@@ -221,6 +254,7 @@ private:
     TFileEntries fEntries, fUnnamed; // the latter only if they are DICOM files
     qint64 fFilesSize = 0;
     int fObjectCount = 0;
+    bool fIsOneAside = false;
     std::shared_ptr<const TFileEntry> fParent; // of the entries being read
 };
 
