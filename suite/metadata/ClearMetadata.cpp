@@ -306,7 +306,7 @@ void ClearIn(TJpegFile& file, TMetadataPart part)
         file.RemoveSegments(IsExif);
     if (part == mpIPTC || part == mpEXIFAndIPTC)
         file.Edit(&TZidarUdIO::InjectJpegIPTC, clear);
-    if (part == mpThumbnail || part == mpGPS || part == mpPeople || part == mpRights)
+    if (part == mpThumbnail || part == mpGPS || part == mpCaptions || part == mpPeople || part == mpAuthor)
         file.Edit(&TZidarUdIO::InjectJpegEXIF, clear);
     if (part == mpThumbnail) {
         file.KeepResources(IsNoThumbnail);
@@ -358,11 +358,15 @@ void ClearMetadata(TIOParams& params, TMetadataPart part)
         IEForgetMakersPeople(params);
         IEForgetMakersFaces(params, { params.Width, params.Height }, [](const QRectF&) { return true; });
     }
-    if (part == mpRights)
+    if (part == mpAuthor)
         IEForgetOwner(params);
     for (const TTopic& topic : Topics())
-        if (topic.Part == part)
+        if (topic.Part == part) {
             params.SetXMP_Info(WithoutTopic(params.XMP_Info, topic));
+            std::erase_if(params.EXIF_Entries, [&topic](const TIEExifEntry& entry) {
+                return entry.Directory == TIEExifEntry::Exif && std::ranges::count(topic.ExifTags, entry.Tag) > 0;
+            });
+        }
     if (part == mpXMP) {
         params.SetXMP_Info({});
         params.JPEG_MarkerList->DeleteMarkers(IsXmp);

@@ -16,8 +16,10 @@ enum TMetadataPart : uint8_t {
     mpEXIFAndIPTC,
     mpAll,
     mpCaptions,
+    mpKeywords,
     mpPeople,
     mpPlaces,
+    mpAuthor,
     mpRights
 };
 

@@ -26,26 +26,28 @@ std::span<const TTopic> Topics()
             { "Image Description", "User Comment", "XP Title", "XP Comment", "XP Subject", "Object name",
                 "Caption/Abstract" },
             { 105, 121 }, // the headline, a second caption
-            InXMP(R"( (title|caption|(image)?description|headline|notes|(richtext)?comment|alttext\w*|extdescr\w*)$)"
-                  R"(|(iptc|media|prism)\S* (shown)?event)") },
-        { "Keywords and people", mpPeople, { "XP Keywords", "Keywords" }, {},
-            InXMP(R"(/photo/1\.2\b|/faceinfo\b|/regions\b|/keywords\b)"
-                  R"(| \w*(person|people|keyword|organi[sz]ation|modelinfo|patient|physician))"
-                  R"(| (hierarchicalsubject|weightedflatsubject|tagslist|tagstructure|catalogsets|categories)$)"
-                  R"(| (imageregion|modelage)$)") },
+            InXMP(R"( ((image)?(title|description)|caption|headline|notes|(richtext)?comment|alttext\w*|extdescr\w*)$)"
+                  R"(|(iptc|media|prism)\S* (shown)?event)"),
+            { 0xA436 } }, // the title
+        { "All keywords", mpKeywords, { "XP Keywords", "Keywords" }, {},
+            InXMP(R"(/keywords\b| \w*keyword)"
+                  R"(| (hierarchicalsubject|weightedflatsubject|tagslist|tagstructure|catalogsets|categories)$)") },
+        { "Names of people", mpPeople, {}, {},
+            InXMP(R"(/photo/1\.2\b|/faceinfo\b|/regions\b| (imageregion|modelage)$)"
+                  R"(| \w*(person|people|organi[sz]ation|modelinfo|patient|physician|photographer|imageeditor))"),
+            { 0xA437, 0xA438 } }, // photographer and editor
         { "Places", mpPlaces,
             { "City", "Province/State", "Country/Primary Location Code", "Country/Primary Location Name",
                 "GPS Latitude Degrees", "GPS Longitude Degrees" },
             { 26, 27, 92 }, // by code and name, a part of the city
             InXMP(R"(/cell\b| ((dcterms|shot)?location(created|shown)?|coverage|geography|earthpos|countrycode)$)") },
-        { "Author and rights", mpRights,
-            { "Copyright", "Artist", "XP Author", "By-line", "By-line Title", "Credit", "Source", "Writer/Editor",
-                "Copyright Notice" },
-            { 118 }, // whom to ask
+        { "Author", mpAuthor, { "Artist", "XP Author", "By-line", "By-line Title" }, { 118 }, // whom to ask
+            InXMP(R"( \w*(author|contributor|ownername|artist(?!ic)|contactinfo|imagecreator|lasteditor))"
+                  R"(|(?<!/pdf/1\.3/) creator$)") },
+        { "Rights", mpRights, { "Copyright", "Credit", "Source", "Copyright Notice" }, {},
             InXMP(
-                R"(/rights\b|usagerights|useplus\.org|creativecommons|/xap/1\.0/plus\b)"
-                R"(| \w*(author|contributor|publisher|owner|copyright|encrights|artist(?!ic)|photographer|contactinfo))"
-                R"(| \w*(artwork|licen[cs]e|credit|attribution|lasteditor)| rights$|(?<!/pdf/1\.3/) creator$)") },
+                R"(/rights\b|usagerights|useplus\.org\S* (?!imagecreator)|creativecommons|/xap/1\.0/plus\b)"
+                R"(| \w*(publisher|owner(?!name)|copyright|encrights|artwork|licen[cs]e|credit|attribution)| rights$)") },
     };
     return topics;
 }

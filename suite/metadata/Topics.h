@@ -1,5 +1,5 @@
 // What a photo tells of, also where no grid shows it: other programs have many places for the same. A topic goes with
-// all that tells of it when somebody clears all its fields, and stays whole otherwise.
+// all that tells of it when somebody clears all its fields, and stays whole otherwise. One without fields goes always.
 #pragma once
 
 #include "suite/metadata/ClearMetadata.h"
@@ -17,6 +17,7 @@ struct TTopic
     QStringList Fields; // by their labels
     std::vector<int> DataSets; // of IPTC's record 2 that no grid shows
     QRegularExpression InXMP; // finds the namespace and name of a property, with a space between
+    std::vector<int> ExifTags = {}; // that no grid shows
 };
 
 std::span<const TTopic> Topics();

@@ -24,9 +24,14 @@ QByteArray InOrder(QByteArray data, int type, std::endian order)
     return data;
 }
 
+bool IsText(int type)
+{
+    return type == ttAscii || type == ttUtf8;
+}
+
 bool IsNumeric(int type)
 {
-    return type != ttAscii && type != ttUndefined;
+    return !IsText(type) && type != ttUndefined;
 }
 
 std::vector<double> Numbers(const QByteArray& data, int type)
@@ -107,7 +112,7 @@ bool HasNoValue(const TIEExifEntry& entry)
 {
     if (entry.Directory == TIEExifEntry::Exif && entry.Tag == tagUserComment)
         return IEDecodeUserComment(entry.Data, true).Text.isEmpty();
-    if (entry.Type == ttAscii)
+    if (IsText(entry.Type))
         return WithoutPadding(entry.Data).isEmpty();
     const bool isExif = entry.Directory == TIEExifEntry::Exif;
     if (isExif && (entry.Tag == tagISOSpeedRatings || entry.Tag == tagSubjectArea))
@@ -124,7 +129,7 @@ void IEKeepEntries(const TIETIFFIFDReader& ifd, TDirectory directory, TIOEXIFFie
 {
     for (int i = 0; i < ifd.NumTags(); ++i) {
         const int tag = ifd.GetTag(i), type = ifd.GetDataType(i);
-        if (IEIsOwnedElsewhere(directory, tag) || type >= ttLongOffset || !ifd.HasAllData(i)
+        if (IEIsOwnedElsewhere(directory, tag) || (type >= ttLongOffset && !IsText(type)) || !ifd.HasAllData(i)
             || ifd.GetDataLengthInBytes(i) > LargestEntry || (onlyOfFields && !IEHasExifField(directory, tag)))
             continue;
         QByteArray data = InOrder(ifd.GetRawData(i), type, ifd.Order());

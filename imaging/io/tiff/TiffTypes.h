@@ -20,7 +20,8 @@ enum TIETagType : uint16_t {
     ttLongOffset, // of a directory
     ttLong8 = 16,
     ttSLong8,
-    ttIFD8
+    ttIFD8,
+    ttUtf8 = 129 // of EXIF 3
 };
 
 constexpr int IETagMakerNote = 37500;
@@ -29,5 +30,5 @@ constexpr int IETagMakerNote = 37500;
 constexpr int IETagTypeSize(int type)
 {
     constexpr uint8_t Sizes[] = { 0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8, 4, 1, 1, 8, 8, 8 };
-    return type >= 0 && type < int(sizeof(Sizes)) ? Sizes[type] : 0;
+    return type >= 0 && type < int(sizeof(Sizes)) ? Sizes[type] : type == ttUtf8 ? 1 : 0;
 }

@@ -115,11 +115,14 @@ TEST(MetadataEdit, ATopicGoesWithAllThatTellsOfItAndNothingElse)
     io.Params().JPEG_MarkerList->AddMarker(0xFE, "by hand");
     io.Params().EXIF_HasEXIFData = true;
     io.Params().EXIF_CameraOwnerName = "Owner in EXIF";
+    for (const auto& [tag, type, text] : { std::tuple(0xA436, ttAscii, "Title in EXIF 3"),
+             { 0xA437, ttUtf8, "Photographer" }, { 0xA438, ttAscii, "Retoucher" } })
+        io.Params().EXIF_Entries.push_back({ TIEExifEntry::Exif, uint16_t(tag), type, text });
     ASSERT_TRUE(io.SaveToFile(path, ioJPEG));
     const QByteArray before = folder.Read("a.jpg");
-    constexpr const char* Texts[] = { "by hand", "Party", "Anna", "Bob", "Zoe", "Rose Street", "Our House", "Pia",
-        "Author's Lane", "by-nc", "Agent", "Owner in XMP", "Owner in EXIF", "48.137", "11.575", "Scanner", "Preset",
-        "Focus" };
+    constexpr const char* Texts[] = { "by hand", "Party", "Title in EXIF 3", "Anna", "Bob", "Photographer", "Retoucher",
+        "Zoe", "Rose Street", "Our House", "Pia", "Author's Lane", "by-nc", "Agent", "Owner in XMP", "Owner in EXIF",
+        "48.137", "11.575", "Scanner", "Preset", "Focus" };
     const auto goneWith = [&](TMetadataEdit edit) {
         folder.Write("a.jpg", before);
         EXPECT_EQ(WriteMetadata(path, edit), "");
@@ -130,8 +133,8 @@ TEST(MetadataEdit, ATopicGoesWithAllThatTellsOfItAndNothingElse)
         return gone.join(", ").toStdString();
     };
     EXPECT_EQ(goneWith({ { "City", "" }, { "Keywords", "" }, { "Copyright", "" } }), "");
-    const char* const expected[] = { "by hand, Party", "Anna, Bob, Zoe", "Rose Street, Our House",
-        "Pia, Author's Lane, by-nc, Agent, Owner in XMP, Owner in EXIF" };
+    const char* const expected[] = { "by hand, Party, Title in EXIF 3", "Zoe", "Anna, Bob, Photographer, Retoucher",
+        "Rose Street, Our House", "Pia, Author's Lane, Agent, Owner in XMP, Owner in EXIF", "by-nc" };
     for (size_t i = 0; const TTopic& topic : Topics())
         EXPECT_EQ(goneWith({ { topic.Name, "" } }), expected[i++]);
     TMetadataEdit position;
