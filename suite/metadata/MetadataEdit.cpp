@@ -149,8 +149,8 @@ void ForgetOldPlace(TIOParams& params)
     IEForgetMakersPlace(params);
 }
 
-// A value that reads as the edit does keeps its bytes. These two answer whether anything has changed.
-bool PutExif(TIOParams& params, const TMetadataEdit& edit)
+// A value that reads as the edit does keeps its bytes.
+void PutExif(TIOParams& params, const TMetadataEdit& edit)
 {
     std::vector<const TWritable*> changed;
     for (const TWritable& row : Writables) {
@@ -169,7 +169,6 @@ bool PutExif(TIOParams& params, const TMetadataEdit& edit)
         if (row->Label != QLatin1String("GPS Version ID") && PositionLabels().contains(row->Label))
             ForgetOldPlace(params);
     }
-    return !changed.empty();
 }
 
 // What XMP tells of a field that is to be cleared becomes a part of it: XMP follows.
@@ -185,22 +184,42 @@ void TakeFromXMP(TIOParams& params, const TMetadataEdit& edit)
     params.KeepAsRead();
 }
 
-bool PutIptc(TIOParams& params, const TMetadataEdit& edit)
+// By their data sets.
+std::span<const std::pair<int, QStringList>> FieldsOfLists()
 {
-    bool changed = false;
+    static const std::pair<int, QStringList> lists[] = { { 20, { "Supplemental Category" } },
+        { IPTCKeywords, { "Keywords", "XP Keywords" } }, { 80, { "By-line", "Artist", "XP Author" } } };
+    return lists;
+}
+
+void ReplaceLists(TIOParams& params, const TMetadataEdit& edit)
+{
+    for (const auto& [dataSet, labels] : FieldsOfLists()) {
+        QStringList texts;
+        for (const QString& label : labels)
+            texts += SplitSemicolonList(TextIn(edit, label));
+        texts.removeDuplicates();
+        if (!texts.isEmpty())
+            IEReplaceList(params, dataSet, texts);
+    }
+}
+
+void PutIptc(TIOParams& params, const TMetadataEdit& edit)
+{
     for (const TField& field : IptcFields()) {
         const QString text = TextIn(edit, field.Label);
-        if (!edit.contains(field.Label) || text == field.Cell(params))
-            continue;
-        WriteIPTCFields(*params.IPTC_Info, 2, field.DataSet, EntriesOf(field, text));
-        changed = true;
+        if (edit.contains(field.Label) && text != field.Cell(params))
+            WriteIPTCFields(*params.IPTC_Info, 2, field.DataSet, EntriesOf(field, text));
     }
     for (const TTopic& topic : Topics())
-        for (const int dataSet : edit.contains(topic.Name) ? topic.DataSets : std::vector<int>()) {
-            changed |= !ReadIPTCFields(*params.IPTC_Info, 2, dataSet).isEmpty();
+        for (const int dataSet : edit.contains(topic.Name) ? topic.DataSets : std::vector<int>())
             ClearIPTCField(*params.IPTC_Info, 2, dataSet);
-        }
-    return changed;
+}
+
+bool HaveSameFields(const P& a, const P& b)
+{
+    return std::ranges::all_of(Writables,
+        [&](const TWritable& row) { return std::visit([&](auto field) { return a.*field == b.*field; }, row.Field); });
 }
 
 void ProvideExif(TIOParams& params)
@@ -310,6 +329,14 @@ bool RemovesPosition(const TMetadataEdit& edit)
         [&](const QString& label) { return edit.contains(label) && TextIn(edit, label).trimmed().isEmpty(); });
 }
 
+QStringList FieldsOfSameList(const QString& label)
+{
+    for (const auto& [dataSet, labels] : FieldsOfLists())
+        if (labels.contains(label))
+            return labels;
+    return {};
+}
+
 QStringList ProblemsOf(const TMetadataEdit& edit)
 {
     QStringList problems;
@@ -337,7 +364,7 @@ QStringList ProblemsOf(const TMetadataEdit& edit)
     return problems;
 }
 
-QString WriteMetadata(const TFile& file, const TMetadataEdit& edit)
+QString WriteMetadata(const TFile& file, const TMetadataEdit& edit, TOtherItems others)
 {
     if (const QStringList problems = ProblemsOf(edit); !problems.isEmpty())
         return problems.join('\n');
@@ -350,13 +377,20 @@ QString WriteMetadata(const TFile& file, const TMetadataEdit& edit)
     const TImageRecord record(source);
     if (const QString problem = ProblemOf(record); !problem.isEmpty())
         return problem;
-    TakeFromXMP(record.Params(), edit);
-    bool exif = PutExif(record.Params(), edit), iptc = PutIptc(record.Params(), edit);
-    if (exif || iptc)
-        exif |= IEMakeTwinsAgree(record.Params());
-    iptc |= record.Params().IPTC_Info->UserChanged;
+    TIOParams& params = record.Params();
+    const P exifBefore = params;
+    const QByteArray iptcBefore = params.IPTC_Info->DataSets();
+    TakeFromXMP(params, edit);
+    if (others == TOtherItems::Go)
+        ReplaceLists(params, edit);
+    PutExif(params, edit);
+    PutIptc(params, edit);
+    IEMakeTwinsAgree(params);
+    const bool exif = !HaveSameFields(params, exifBefore);
+    const bool iptc = params.IPTC_Info->DataSets() != iptcBefore
+        || (!exif && IEFollowTwins(params.XMP_Info, params) != params.XMP_Info); // which goes with either
     if (exif)
-        ProvideExif(record.Params());
+        ProvideExif(params);
     if (!exif && !iptc && !cleared)
         return {};
     if (source.seek(0) && Inject(record.IO(), source, output.Device(), exif, iptc) && output.Commit())

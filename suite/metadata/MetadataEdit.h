@@ -20,8 +20,13 @@ bool HasWholePosition(const TMetadataEdit& edit); // only the seconds may be emp
 bool RemovesPosition(const TMetadataEdit& edit); // a version alone is none
 QStringList ProblemsOf(const TMetadataEdit& edit); // a sentence on each text that its field can't hold
 
+// What becomes of the keywords and authors that a photo tells elsewhere, as in XMP, when others are filled in.
+enum class TOtherItems : uint8_t { Stay, Go };
+QStringList FieldsOfSameList(const QString& label); // that lose them, too
+
 // These answer an empty text, or why the file is as it was, or throw that.
-[[nodiscard]] QString WriteMetadata(const TFile& file, const TMetadataEdit& edit);
+[[nodiscard]] QString WriteMetadata(
+    const TFile& file, const TMetadataEdit& edit, TOtherItems others = TOtherItems::Stay);
 [[nodiscard]] inline QString WriteMetadata(const QString& path, const TMetadataEdit& edit)
 {
     return WriteMetadata(TFile { path, {} }, edit);

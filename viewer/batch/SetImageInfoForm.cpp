@@ -132,6 +132,11 @@ bool TSetImageInfoForm::ConfirmWriting(TMetadataEdit& edit)
             inTopics += topic.Fields;
         }
     const auto byText = [](const QString& name, const QString& text) { return tr("%1 by \"%2\"").arg(name, text); };
+    const auto withOthers = [&edit](const QString& name) {
+        QStringList others = FieldsOfSameList(name);
+        others.removeIf([&edit](const QString& label) { return !edit[label].isEmpty(); });
+        return others.isEmpty() ? name : tr("%1 (also %2)").arg(name, others.join(", "));
+    };
     for (const QStringList& labels : { WritableExifLabels(), LabelsOf(IptcFields()) })
         for (const QString& label : labels) {
             const QString name =
@@ -139,7 +144,7 @@ bool TSetImageInfoForm::ConfirmWriting(TMetadataEdit& edit)
             if (edit[label].isEmpty() && IsClearedWhenEmpty(label) && !inTopics.contains(label))
                 cleared += name;
             else if (!edit[label].isEmpty() && !PositionLabels().contains(label))
-                replaced += byText(name, ShortText(edit[label]));
+                replaced += byText(withOthers(name), ShortText(edit[label]));
         }
     if (HasWholePosition(edit))
         replaced += byText(tr("GPS position"), fExif->Position().sliced(1).join(' '));
@@ -190,9 +195,10 @@ void TSetImageInfoForm::GoandSaveEXIFIPTCInfoClick()
                 const QString& given = chosen->Given()[i];
                 try {
                     if (HasJpegExtension(given))
-                        outcomes[size_t(i)] = files.Given()[i].isEmpty()
-                            ? WhyMissing(given)
-                            : files.Write(i, [&](const TFile& file) { return WriteMetadata(file, edit); });
+                        outcomes[size_t(i)] =
+                            files.Given()[i].isEmpty() ? WhyMissing(given) : files.Write(i, [&](const TFile& file) {
+                                return WriteMetadata(file, edit, TOtherItems::Go);
+                            });
                 } catch (const std::exception&) {
                     outcomes[size_t(i)] = ReasonOf(std::current_exception());
                 }

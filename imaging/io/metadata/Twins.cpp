@@ -344,9 +344,8 @@ QByteArray PacketWith(std::span<const TTwin> twins, const TIOParams& params)
 
 } // namespace
 
-bool IEMakeTwinsAgree(TIOParams& params)
+void IEMakeTwinsAgree(TIOParams& params)
 {
-    bool isExifChanged = false;
     for (const auto& [twin, before, now] : EditedTwins(params)) {
         if (twin.DataSet == 0)
             continue;
@@ -366,10 +365,38 @@ bool IEMakeTwinsAgree(TIOParams& params)
                 WriteIPTCFields(*params.IPTC_Info, 2, twin.DataSet, texts);
             else
                 twin.Exif[size_t(i - 1)].Write(params, texts);
-            isExifChanged |= i > 0;
         }
     }
-    return isExifChanged;
+}
+
+// XMP follows what has gone since the record was read, so all others count as read in each field.
+void IEReplaceList(TIOParams& params, int dataSet, const QStringList& texts)
+{
+    const TTwin& twin = *TwinOf(dataSet);
+    const TXmpPacket packet(params.XMP_Info);
+    QStringList others = packet.Texts(twin.Name);
+    for (const QStringList& told : TextsOf(twin, params))
+        others += told;
+    if (dataSet == IPTCKeywords)
+        for (const auto& [name, kind] : IEKeywordTrees)
+            for (const QString& text : packet.Texts(name))
+                others += texts.contains(IELeafOf(text)) ? QString() : text;
+    const TItems present(twin, { texts });
+    others.removeIf([&present](const QString& text) { return text.isEmpty() || present.Have(text); });
+
+    const auto asRead = std::make_shared<TIOParams>();
+    asRead->AssignMetadata(*params.AsRead);
+    WriteIPTCFields(*asRead->IPTC_Info, 2, dataSet, others);
+    if (!TextsOfIPTC(params, dataSet).isEmpty())
+        WriteIPTCFields(*params.IPTC_Info, 2, dataSet, texts);
+    for (const TExifTexts& field : twin.Exif)
+        if (field.Write) {
+            const QStringList told = field.Read(params);
+            field.Write(*asRead, others);
+            if (!told.join(QString()).isEmpty() && told != texts)
+                field.Write(params, texts);
+        }
+    params.AsRead = asRead;
 }
 
 QByteArray IEFollowTwins(const QByteArray& packet, const TIOParams& params)

@@ -15,8 +15,10 @@ inline constexpr std::pair<TXmpName, TXmpKind> IEKeywordTrees[] = { { { Xmp::Lig
 // `packet`, with what was changed in the record since it was read in place of the old values. What it doesn't tell
 // isn't added.
 QByteArray IEFollowTwins(const QByteArray& packet, const TIOParams& params);
-// Where an EXIF and an IPTC field said the same and only one was changed, the other follows. True: an EXIF field did.
-bool IEMakeTwinsAgree(TIOParams& params);
+// Where an EXIF and an IPTC field said the same and only one was changed, the other follows.
+void IEMakeTwinsAgree(TIOParams& params);
+// The list, by its data set in IPTC's record 2, becomes these texts wherever it is told, XMP included.
+void IEReplaceList(TIOParams& params, int dataSet, const QStringList& texts);
 QByteArray IEWithoutPlace(const QByteArray& packet); // on the globe
 QByteArray IEWithoutThumbnails(const QByteArray& packet);
 

@@ -3,6 +3,7 @@
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/metadata/XmpPacket.h"
 #include "imaging/io/params/IptcFields.h"
 #include "imaging/io/tiff/IfdWriter.h"
 #include "imaging/io/tiff/TagsHandler.h"
@@ -87,6 +88,32 @@ TEST(MetadataEdit, WhatOnlyXmpTellsIsClearedToo)
         EXPECT_FALSE(folder.Read("a.jpg").contains(text)) << text;
     EXPECT_TRUE(folder.Read("a.jpg").contains("Italy"));
     EXPECT_EQ(Cell(path, "Artist"), "me");
+}
+
+TEST(MetadataEdit, AListIsReplacedWhereverThePhotoTellsIt)
+{
+    const TTestFolder folder;
+    const QString path = folder.WritePicture("a.jpg");
+    ASSERT_EQ(WriteMetadata(path, { { "Keywords", "Anna" }, { "XP Keywords", "Bob; Zoe" }, { "Artist", "Pia" } }), "");
+    TZidarUdIO io;
+    ASSERT_TRUE(io.LoadFromFile(path));
+    io.Params().SetXMP_Info(R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF
+        xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#" xmlns:dc="http://purl.org/dc/elements/1.1/">
+        <rdf:Description rdf:about="" xmlns:lr="http://ns.adobe.com/lightroom/1.0/">
+        <dc:subject><rdf:Bag><rdf:li>Carl</rdf:li><rdf:li>Zoe</rdf:li></rdf:Bag></dc:subject>
+        <lr:hierarchicalSubject><rdf:Bag><rdf:li>People|Dora</rdf:li><rdf:li>People|Zoe</rdf:li></rdf:Bag></lr:hierarchicalSubject>
+        <dc:creator><rdf:Seq><rdf:li>Max</rdf:li></rdf:Seq></dc:creator></rdf:Description></rdf:RDF></x:xmpmeta>)");
+    ASSERT_TRUE(io.SaveToFile(path, ioJPEG));
+    const TMetadataEdit edit = { { "Keywords", "Zoe; boat" }, { "By-line", "Ann" } };
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_EQ(WriteMetadata({ path, {} }, edit, TOtherItems::Go), "");
+        EXPECT_EQ(Cell(path, "Keywords") + '|' + Cell(path, "XP Keywords"), "Zoe; boat|Zoe;boat");
+        EXPECT_EQ(Cell(path, "By-line") + '|' + Cell(path, "Artist"), "Ann|Ann");
+        const TXmpPacket packet(TImageRecord(path).Params().XMP_Info);
+        EXPECT_EQ(packet.Texts({ Xmp::DublinCore, "subject" }), QStringList({ "Zoe", "boat" }));
+        EXPECT_EQ(packet.Texts({ Xmp::Lightroom, "hierarchicalSubject" }), QStringList({ "People|Zoe", "boat" }));
+        EXPECT_EQ(packet.Texts({ Xmp::DublinCore, "creator" }), QStringList("Ann"));
+    }
 }
 
 TEST(MetadataEdit, ATopicGoesWithAllThatTellsOfItAndNothingElse)

@@ -229,15 +229,18 @@ TEST_F(Batch, WritingGoesOnAfterABadFileAndClearsOnlyWhenToldTo)
     Pictures.Write("a.jpg", "no picture");
     const QString path = Pictures.WritePicture("b.JPG");
     Pictures.WritePicture("c.png");
-    ASSERT_EQ(WriteMetadata(path, { { "Artist", "Ann" }, { "City", "Rome" }, { "XP Rating", "3" } }), "");
+    ASSERT_EQ(WriteMetadata(
+                  path, { { "Artist", "Ann" }, { "City", "Rome" }, { "XP Rating", "3" }, { "XP Keywords", "old" } }),
+        "");
     for (const auto& [answer, expected] :
-        { std::pair("Only Filled-in Fields", "Ann,Rome,3,a; b"), { "Clear Them", ",,3,a; b" } }) {
+        { std::pair("Only Filled-in Fields", "Ann,Rome,3,a; b,a;b"), { "Clear Them", ",,3,a; b," } }) {
         const QString said = RunOnAll("SetImageInfo1", "SetImageInfoForm", "GoandSaveEXIFIPTCInfo", answer,
             [](QDialog& form) { Control<TPropertyGrid>(form, "StringGrid2").EditValue(2, "a;b"); });
-        EXPECT_TRUE(said.contains("Replaced: Keywords") && said.contains("1 of 3 files")) << said.toStdString();
+        EXPECT_TRUE(said.contains("Replaced: Keywords (also XP Keywords)") && said.contains("1 of 3 files"))
+            << said.toStdString();
         EXPECT_EQ(List().SelectedPaths(), QStringList(Pictures.Path("a.jpg"))); // which failed
         QStringList cells;
-        for (const char* label : { "Artist", "City", "XP Rating", "Keywords" })
+        for (const char* label : { "Artist", "City", "XP Rating", "Keywords", "XP Keywords" })
             cells += FieldOf(label).Cell(TImageRecord(path).Params());
         EXPECT_EQ(cells.join(',').toStdString(), expected);
     }

@@ -91,7 +91,7 @@ TEST_F(Twins, SeveralAuthorsAreTheSameInOneTextAndInAList)
     WriteIPTCFields(*Params.IPTC_Info, 2, 80, { "Ann", "Bob" });
     Params.KeepAsRead();
     Params.EXIF_Artist = "Ann; Cid";
-    EXPECT_TRUE(!IEMakeTwinsAgree(Params));
+    IEMakeTwinsAgree(Params);
     EXPECT_EQ(ReadIPTCFields(*Params.IPTC_Info, 2, 80), QStringList({ "Ann", "Cid" }));
 }
 
@@ -109,7 +109,7 @@ TEST_F(Twins, KeywordsGoAndComeInTheListsOfPhotoManagersToo)
     Params.KeepAsRead();
     EXPECT_EQ(IEFollowTwins(Params.XMP_Info, Params), Params.XMP_Info);
     WriteIPTCFields(*Params.IPTC_Info, 2, 25, { "sea", "quay" });
-    EXPECT_TRUE(IEMakeTwinsAgree(Params));
+    IEMakeTwinsAgree(Params);
     EXPECT_EQ(Params.EXIF_XPKeywords, "quay");
     EXPECT_EQ(Now(Tree), QStringList({ "things", "quay" }));
     EXPECT_EQ(Now(Tags), QStringList({ "old/harbour", "quay" }));
@@ -140,7 +140,7 @@ TEST_F(Twins, ACaptionTypedInOnePlaceIsThatOfAll)
     WriteIPTCField(*Params.IPTC_Info, 2, 105, "News");
     Params.KeepAsRead();
     Params.EXIF_ImageDescription = "Quay";
-    EXPECT_FALSE(IEMakeTwinsAgree(Params));
+    IEMakeTwinsAgree(Params);
     EXPECT_EQ(ReadIPTCField(*Params.IPTC_Info, 2, 120), "Quay");
     EXPECT_EQ(ReadIPTCField(*Params.IPTC_Info, 2, 105), "News");
     EXPECT_EQ(Now(Caption), QStringList("Quay"));
@@ -149,7 +149,7 @@ TEST_F(Twins, ACaptionTypedInOnePlaceIsThatOfAll)
     WriteIPTCField(*Params.IPTC_Info, 2, 120, "Harbour");
     Params.KeepAsRead();
     Params.EXIF_ImageDescription = "Quay";
-    EXPECT_FALSE(IEMakeTwinsAgree(Params));
+    IEMakeTwinsAgree(Params);
     EXPECT_EQ(ReadIPTCField(*Params.IPTC_Info, 2, 120), "Harbour");
     EXPECT_EQ(Now(Caption), QStringList("Harbour"));
 }
@@ -165,7 +165,7 @@ TEST_F(Twins, ALongNameStaysWholeBesideASecondOne)
     WriteIPTCFields(*Params.IPTC_Info, 2, 80, { cut });
     Params.KeepAsRead();
     WriteIPTCFields(*Params.IPTC_Info, 2, 80, { "Ann", cut });
-    EXPECT_TRUE(IEMakeTwinsAgree(Params));
+    IEMakeTwinsAgree(Params);
     EXPECT_EQ(Params.EXIF_Artist, "Ann; " + whole.toUtf8());
     EXPECT_EQ(Now(Authors), QStringList({ "Ann", whole }));
 }
