@@ -14,6 +14,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <limits>
 #include <map>
 #include <mutex>
 #include <optional>
@@ -74,14 +75,31 @@ qint64 CardTime(qint64 nanoseconds)
     return nanoseconds - nanoseconds % CardTick;
 }
 
-TFileId IdFrom(const struct statx& facts, bool numberLasts)
+// NFS drives tell no time of creation, and give a file's number to the next new one at once. What the server knows a
+// file by stays when that is renamed, and is given to no other. 0 where the system can't tell it.
+qint64 InPlaceOfCreated(int folder, const char* name)
+{
+    alignas(file_handle) char room[sizeof(file_handle) + MAX_HANDLE_SZ];
+    auto& handle = *reinterpret_cast<file_handle*>(room);
+    handle.handle_bytes = MAX_HANDLE_SZ;
+    int mount;
+    if (name_to_handle_at(folder, name, &handle, &mount, AT_EMPTY_PATH) != 0)
+        return 0;
+    return std::numeric_limits<qint64>::min() | qint64(qHashBits(handle.f_handle, handle.handle_bytes));
+}
+
+// It has this name in an open folder, or is open itself and has none.
+TFileId IdFrom(const struct statx& facts, bool numberLasts, int folder, const char* name = "")
 {
     const auto timeOf = [numberLasts](const struct statx_timestamp& time) {
         const qint64 exact = time.tv_sec * 1'000'000'000 + time.tv_nsec;
         return numberLasts ? exact : CardTime(exact);
     };
-    TFileId id { VolumeOf(facts), facts.stx_ino, facts.stx_mask & STATX_BTIME ? timeOf(facts.stx_btime) : 0,
-        S_ISDIR(facts.stx_mode), S_ISLNK(facts.stx_mode), numberLasts };
+    TFileId id { VolumeOf(facts), facts.stx_ino, 0, S_ISDIR(facts.stx_mode), S_ISLNK(facts.stx_mode), numberLasts };
+    if (facts.stx_mask & STATX_BTIME)
+        id.Created = timeOf(facts.stx_btime);
+    else if (numberLasts)
+        id.Created = InPlaceOfCreated(folder, name);
     if (!numberLasts && !id.IsFolder)
         id.Number = quint64(facts.stx_size) << 32 | quint32(timeOf(facts.stx_mtime) / CardTick);
     return id;
@@ -177,7 +195,7 @@ TFileId IEIdOfFile(int descriptor)
     struct statx facts = {};
     if (statx(descriptor, "", AT_EMPTY_PATH, IEFactsOfId, &facts) != 0)
         return {};
-    TFileId id = IdFrom(facts, KnownVolumes().Ask(facts, descriptor));
+    TFileId id = IdFrom(facts, KnownVolumes().Ask(facts, descriptor), descriptor);
     if (id.NumberLasts || !S_ISREG(facts.stx_mode))
         return id;
     // Whoever provides the volume may tell for a long time what the file was like, until it is opened; and no time as
@@ -198,7 +216,7 @@ const unsigned IEFactsOfId =
 TFileId IEIdFromFacts(const struct statx& facts, int folder, const char* name)
 {
     const auto lasts = KnownVolumes().Find(facts);
-    return lasts ? IdFrom(facts, *lasts) : IEIdOfFile(folder, name);
+    return lasts ? IdFrom(facts, *lasts, folder, name) : IEIdOfFile(folder, name);
 }
 
 bool TFile::IsThere() const
@@ -223,7 +241,7 @@ TFileStamp IEStampOfFile(int descriptor, TFileId* id)
     struct statx facts = {};
     const bool isKnown = statx(descriptor, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, IEFactsOfId, &facts) == 0;
     if (id)
-        *id = isKnown ? IdFrom(facts, KnownVolumes().Ask(facts, descriptor)) : TFileId();
+        *id = isKnown ? IdFrom(facts, KnownVolumes().Ask(facts, descriptor), descriptor) : TFileId();
     if (!isKnown)
         return {};
     return { VolumeOf(facts), facts.stx_ino, qint64(facts.stx_size),

@@ -17,7 +17,9 @@ struct TFileId
 {
     quint64 Volume = 0; // 0: there is no such file
     quint64 Number = 0; // on the volume
-    qint64 Created = 0; // nanoseconds since 1970; 0 where the file system doesn't know
+    // Nanoseconds since 1970. Where the file system doesn't know, no time but 0, or a negative number that tells the
+    // file from the next one with its Number.
+    qint64 Created = 0;
     bool IsFolder = false, IsLink = false;
     // False on memory cards and on volumes that a program provides, as network drives: the system makes up numbers
     // there, and other ones after a while. So Number is the file's size and time, 32 bits of each; folders are known by

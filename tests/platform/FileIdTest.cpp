@@ -9,8 +9,19 @@
 #include <chrono>
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <thread>
 #include <unistd.h>
+
+static bool TellsCreation = true; // NFS drives don't
+
+extern "C" int statx(int folder, const char* name, int flags, unsigned wanted, struct statx* facts) noexcept
+{
+    const int result = int(syscall(SYS_statx, folder, name, flags, wanted, facts));
+    if (!TellsCreation)
+        facts->stx_mask &= ~STATX_BTIME;
+    return result;
+}
 
 namespace {
 
@@ -49,7 +60,7 @@ struct TNetworkDrive
 
 } // namespace
 
-TEST(FileId, IsOfTheFileAndNotOfItsName)
+static void TryEachChange()
 {
     const struct
     {
@@ -83,7 +94,11 @@ TEST(FileId, IsOfTheFileAndNotOfItsName)
         const int there = open(now, O_RDONLY | O_NOFOLLOW), place = open(".", O_RDONLY);
         TFileId read;
         (void)IEStampOfFile(there, &read);
-        for (const TFileId& id : { IEIdOfFile(folder.filePath(now)), IEIdOfFile(place, now), IEIdOfFile(there), read })
+        struct statx facts = {};
+        const bool isFound = statx(place, now, AT_SYMLINK_NOFOLLOW, IEFactsOfId, &facts) == 0;
+        const TFileId listed = isFound ? IEIdFromFacts(facts, place, now) : TFileId();
+        for (const TFileId& id :
+            { IEIdOfFile(folder.filePath(now)), IEIdOfFile(place, now), IEIdOfFile(there), read, listed })
             EXPECT_TRUE(IEIsSameFile(file.Id, id) == isSame || (there < 0 && !isSame)) << name;
         EXPECT_EQ(file.IsThere(), isSame && QLatin1String(now) == QLatin1String("a")) << name;
         close(there);
@@ -92,6 +107,21 @@ TEST(FileId, IsOfTheFileAndNotOfItsName)
     QDir::setCurrent(before);
     EXPECT_FALSE(IEFileAt("/no/such/file").IsThere());
     EXPECT_TRUE((TFile { "/", {} }).IsThere()); // chosen by name only
+}
+
+TEST(FileId, IsOfTheFileAndNotOfItsName)
+{
+    TryEachChange();
+}
+
+TEST(FileId, IsOfTheFileAlsoWhereNobodyKnowsWhenItWasMade)
+{
+    const QTemporaryDir folder;
+    const QScopedValueRollback<bool> silent(TellsCreation, false);
+    if (IEIdOfFile(folder.path()).Created == 0)
+        GTEST_SKIP() << "this volume tells nothing in its place";
+    EXPECT_LT(IEIdOfFile(folder.path()).Created, 0) << "it looks like a time";
+    TryEachChange();
 }
 
 TEST(FileId, ACardKnowsFoldersOnlyByTheirTimes)
