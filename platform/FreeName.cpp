@@ -13,6 +13,7 @@
 #include <climits>
 #include <cstdio>
 #include <numeric>
+#include <thread>
 
 #include <linux/magic.h>
 #include <sys/stat.h>
@@ -159,4 +160,26 @@ int MoveReplacing(int folder, const char* name, int newFolder, const char* newNa
     else
         MoveBack(newFolder, aside.constData(), newFolder, newName);
     return error == EEXIST ? ESTALE : error;
+}
+
+// For a second this computer remembers that there was no such name. Only reading the folder tells it otherwise.
+bool AwaitReplaced(const QString& path)
+{
+    constexpr int MostTimes = 20;
+    constexpr std::chrono::milliseconds Pause(30);
+    const QByteArray whole = QFile::encodeName(path), name = whole.sliced(whole.lastIndexOf('/') + 1);
+    const TOpenFolder folder(whole.chopped(name.size()));
+    struct stat facts;
+    if (!IsWindowsShare(folder.Handle()) || lstat(whole.constData(), &facts) == 0)
+        return false;
+    for (int times = 0; times < MostTimes; ++times, std::this_thread::sleep_for(Pause)) {
+        std::vector<TOpenFolder::TItem> items;
+        std::ignore = folder.Read(items);
+        const auto has = [&items](const QByteArray& one) {
+            return std::ranges::find(items, one, &TOpenFolder::TItem::Name) != items.end();
+        };
+        if (has(name) || !has(name + '~'))
+            return has(name);
+    }
+    return false;
 }

@@ -33,3 +33,5 @@ int MoveWithoutReplacing(int folder, const char* name, int newFolder, const char
 // its name there, and would delete the old one nevertheless; and only then does the drive tell which file it is.
 using TIsMeant = std::function<bool(const char* name)>;
 int MoveReplacing(int folder, const char* name, int newFolder, const char* newName, const TIsMeant& isMeant);
+// For whoever misses a file there: whether it has only been aside, and is back.
+bool AwaitReplaced(const QString& path);

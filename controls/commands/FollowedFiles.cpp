@@ -3,8 +3,14 @@
 #include "controls/commands/MovedFiles.h"
 #include "controls/commands/Translate.h"
 #include "platform/BriefWork.h"
+#include "platform/FreeName.h"
+#include "platform/OpenFolder.h"
 
+#include <QFile>
 #include <QThread>
+
+#include <fcntl.h>
+#include <unistd.h>
 
 namespace {
 
@@ -89,14 +95,20 @@ QString TFollowedFiles::Write(qsizetype index, const std::function<QString(const
     QString reason;
     for (int times = 0; times < MostTimes; ++times) {
         TFile file = File(index);
-        if (file.Path.isEmpty()) {
+        if (file.Path.isEmpty())
             file = FileOrNewVersion(index);
-            if (file.Path.isEmpty())
-                return WhyMissing(fGiven[index]);
+        if (file.Path.isEmpty()) {
+            reason = WhyMissing(fGiven[index]);
+            if (AwaitReplaced(Names()[index]))
+                continue;
+            break;
         }
         const TFileStamp before = IEStampOfFile(file.Path);
         reason = write(file);
-        if (reason.isEmpty() || IEStampOfFile(file.Path) == before)
+        if (reason.isEmpty())
+            break;
+        close(OpenToAsk(AT_FDCWD, QFile::encodeName(file.Path))); // else network drives tell what was so before
+        if (IEStampOfFile(file.Path) == before)
             break;
     }
     return reason;
