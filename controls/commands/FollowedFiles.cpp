@@ -2,6 +2,7 @@
 
 #include "controls/commands/MovedFiles.h"
 #include "controls/commands/Translate.h"
+#include "imaging/io/metadata/SeenPictures.h"
 #include "platform/BriefWork.h"
 #include "platform/FreeName.h"
 #include "platform/OpenFolder.h"
@@ -68,7 +69,7 @@ TFile TFollowedFiles::File(qsizetype index) const
     if (!file.Id.Exists() || file.IsThere()) // who uses one that never was there finds out why
         return file;
     const TFile now = NewFile(file, MovedFiles().Since(fMoves));
-    return now.IsThere() ? now : TFile();
+    return IEIsStillThere(now) ? now : TFile();
 }
 
 TFile TFollowedFiles::FileOrNewVersion(qsizetype index) const
@@ -120,7 +121,7 @@ QList<TFile> TFollowedFiles::Files() const
     for (qsizetype i = 0; i < files.size(); ++i)
         if (fFiles[i].IsThere())
             files[i] = fFiles[i];
-        else if (!files[i].IsThere())
+        else if (!IEIsStillThere(files[i]))
             files[i] = {};
     return files;
 }

@@ -1,6 +1,7 @@
 // The files that a command works on, as they were chosen. Each is looked at when its turn comes: the suite's own moves
-// are followed, and what others rename in watched folders. One that is gone otherwise, or has been replaced, is left
-// alone and named as WhyMissing says. On any thread.
+// are followed, what others rename in watched folders, and the pictures that were seen on network drives
+// (SeenPictures.h). One that is gone otherwise, or has been replaced, is left alone and named as WhyMissing says. On
+// any thread.
 #pragma once
 
 #include "platform/FileId.h"

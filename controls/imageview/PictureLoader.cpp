@@ -7,6 +7,7 @@
 #include "imaging/codecs/jpeg/JpegCodec.h"
 #include "imaging/io/hub/EqualizeDPI.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/metadata/SeenPictures.h"
 #include "imaging/io/params/Resolution.h"
 #include "imaging/io/streams/MemoryTurn.h"
 #include "imaging/processing/geometry/Orientation.h"
@@ -16,6 +17,7 @@
 #include "platform/EndOfProgram.h"
 #include "platform/FileId.h"
 #include "platform/SeekableFile.h"
+#include "platform/Volumes.h"
 
 #include <QFileInfo>
 
@@ -53,7 +55,10 @@ struct TPictureLoader::TPicture
         }
         IO.OnProgress = {};
         Bytes = int64_t(IO.IEBitmap()->RowLen()) * IO.IEBitmap()->Height();
-        fEnd.set_value();
+        const TFile read { Wish.Path, IO.Params().FileId };
+        fEnd.set_value(); // from now on it may be shown
+        if (!stopped && VolumeOf(read.Path).IsNetwork)
+            IENoteSeen(read);
     }
     // Beside other pictures.
     void DecodeInTurn(const std::atomic<bool>& stopped)

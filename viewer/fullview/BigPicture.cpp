@@ -365,6 +365,10 @@ bool TBigPicture::event(QEvent* event)
 // Only keys that the control with the focus has no use for come here.
 void TBigPicture::keyPressEvent(QKeyEvent* event)
 {
+    const bool isCommand =
+        event->key() < Qt::Key_Escape && event->modifiers() & (Qt::ControlModifier | Qt::AltModifier);
+    if (isCommand && fShown.isEmpty() && fList && fList->Selected() >= 0)
+        ShowNote(*this, tr("The picture isn't there yet: nothing was done."));
     const bool sideways = event->key() == Qt::Key_Left || event->key() == Qt::Key_Right;
     if (!sideways || (fImageInfo.IsShown() && fMultipage.IsShown()))
         QMainWindow::keyPressEvent(event);

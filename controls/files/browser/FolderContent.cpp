@@ -1,6 +1,7 @@
 #include "controls/files/browser/FolderContent.h"
 
 #include "controls/commands/MovedFiles.h"
+#include "imaging/io/metadata/SeenPictures.h"
 #include "platform/BriefWork.h"
 #include "platform/Volumes.h"
 
@@ -181,7 +182,8 @@ void TFolderContent::LookSoon()
 
 bool TFolderContent::IsUpToDate(const TFile& file)
 {
-    const bool isListed = fWatch.HearsOthers() || !file.Id.Exists() || !VolumeAnswers(file.Path) || file.IsThere();
+    const bool isListed =
+        fWatch.HearsOthers() || !file.Id.Exists() || !VolumeAnswers(file.Path) || IEIsStillThere(file);
     const QString before = std::exchange(fDoubted, isListed ? QString() : file.Path);
     if (isListed || (before == file.Path && !fReader.Reading())) // the latter is written to all the time
         return true;
@@ -197,7 +199,10 @@ void TFolderContent::CatchUp()
     const QDeadlineTimer end(MomentForDisk), endOfRepeating(PatienceWithOthers);
     fWatch.TellNow();
     fCommandLooks = true;
-    if (!fRead.isValid() || fRead.hasExpired(OutdatedAfter))
+    if (fRereading && !std::exchange(fDoubted, {}).isEmpty()) { // what has that name now hasn't been shown yet
+        fIsDoubtful = true;
+        Reread({});
+    } else if (!fRead.isValid() || fRead.hasExpired(OutdatedAfter))
         LookForOthers();
     fCommandLooks = false;
     do {

@@ -1,6 +1,7 @@
 #include "controls/files/disk/FileChanges.h"
 
 #include "controls/files/disk/FileIndex.h"
+#include "imaging/io/metadata/SeenPictures.h"
 
 #include <QHash>
 
@@ -102,9 +103,11 @@ private:
     int SavedAnew(const TFileEntry& file) const
     {
         const int namesake = Namesake(file);
-        if (namesake < 0 || (!file.IsFolder && (fOnlySeen || fByIdentity.contains(IEHashOfFile(file.Id)))))
+        if (namesake < 0 || (!file.IsFolder && fByIdentity.contains(IEHashOfFile(file.Id))))
             return -1;
         const TFileEntry& was = *fBefore[size_t(namesake)];
+        if (fOnlySeen && !file.IsFolder && !IEIsStillThere(was.File()))
+            return -1;
         const bool isSame = !file.IsFolder || was.Id.Created == file.Id.Created;
         const bool isKind = was.IsFolder == file.IsFolder && was.Id.IsLink == file.Id.IsLink;
         return !was.IsReplaced && isKind && isSame && LieTogether(was, file) ? namesake : -1;

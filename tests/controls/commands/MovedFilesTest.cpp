@@ -1,5 +1,6 @@
 #include "controls/commands/MovedFiles.h"
 #include "controls/commands/FollowedFiles.h"
+#include "imaging/io/metadata/SeenPictures.h"
 
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Follow.h"
@@ -251,4 +252,37 @@ TEST(FollowedFiles, WhatOthersSaveAnewIsTheSameFileAndNoOlderOne)
     };
     EXPECT_EQ(files.Write(0, write), "");
     EXPECT_EQ(files.Write(1, write), WhyMissing(b));
+}
+
+TEST(FollowedFiles, OnANetworkDriveThePictureThatWasSeenIsKnownAgainAndNoOtherTakenForIt)
+{
+    const auto drive = WithSetting(HidesWhenMade, true);
+    const auto photo = [](const char* comment, const char* image) {
+        return QByteArray("\xFF\xD8\xFF\xFE\0\x03", 6) + comment + "\xFF\xDA" + image;
+    };
+    const TTestFolder folder;
+    const QString a = folder.Write("a.jpg", photo("1", "one")), b = folder.Write("b.jpg", photo("1", "two")),
+                  c = folder.Write("c.jpg", photo("1", "six"));
+    for (const QString& path : { a, b })
+        IENoteSeen(IEFileAt(path));
+    const auto held = Follow({ a, b, c });
+    const auto replace = [&](const QString& path, const QByteArray& content) {
+        ASSERT_EQ(rename(qPrintable(folder.Write("new", content)), qPrintable(path)), 0);
+    };
+    QStringList written;
+    const auto write = [&](qsizetype index) {
+        return held->Write(index, [&](const TFile& file) {
+            written += file.IsThere() ? file.Path : "another";
+            return QString();
+        });
+    };
+    replace(a, photo("2", "two")); // others have renamed them, and saved them anew
+    replace(b, photo("2", "one"));
+    replace(c, photo("2", "six"));
+    EXPECT_EQ(write(0), WhyMissing(a));
+    EXPECT_EQ(write(1), WhyMissing(b));
+    EXPECT_EQ(write(2), WhyMissing(c)) << "nobody has seen it";
+    replace(a, photo("3", "one"));
+    EXPECT_EQ(write(0), "");
+    EXPECT_EQ(written, QStringList(a));
 }

@@ -156,6 +156,8 @@ TEST_F(BigPicture, CommandsTakeThePictureThatIsSeen)
     fWindow.Commands().Run("NextImage1");
     EXPECT_EQ(Shown(), 0);
     EXPECT_TRUE(fWindow.SelectedFiles().isEmpty());
+    QTest::keyClick(&fWindow, Qt::Key_5, Qt::ControlModifier | Qt::ShiftModifier);
+    EXPECT_TRUE(fWindow.statusBar()->currentMessage().contains("nothing was done"));
     fList.IsOutdated = false;
     fList.Items = { { first } };
     fList.Selection = 0;

@@ -1,6 +1,7 @@
 #include "controls/files/browser/FileListModel.h"
 
 #include "controls/commands/FollowedFiles.h"
+#include "imaging/io/metadata/SeenPictures.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "platform/BriefWork.h"
 #include "platform/SafeFile.h"
@@ -586,6 +587,29 @@ TEST(FileChanges, AFileThatNobodyHasSeenIsNotTheOneThatWasChosen)
     ASSERT_TRUE(forCommand.Changed.size() == 1 && forCommand.Gone.size() == 1 && forCommand.Added.size() == 1);
     EXPECT_EQ(forCommand.Changed[0].Now->Name, "c");
     EXPECT_EQ(forCommand.Added[0]->Id.Number, 3u);
+}
+
+TEST(FileChanges, APictureThatWasSeenStaysTheChosenOneThoughOthersSaveItAnew)
+{
+    const TTestFolder folder;
+    const auto entry = [&folder](const char* name) {
+        TFileEntry file;
+        file.Folder = folder.Path();
+        file.Name = name;
+        file.Id = IEIdOfFile(file.Path());
+        return std::make_shared<const TFileEntry>(file);
+    };
+    const auto photo = [](const char* comment, const char* image) {
+        return QByteArray("\xFF\xD8\xFF\xFE\0\x03", 6) + comment + "\xFF\xDA" + image;
+    };
+    for (const char* name : { "a.jpg", "b.jpg" })
+        IENoteSeen(IEFileAt(folder.Write(name, photo("1", "image"))));
+    const TFileEntries before = { entry("a.jpg"), entry("b.jpg") };
+    for (const auto& [name, image] : { std::pair("a.jpg", "image"), std::pair("b.jpg", "other") })
+        ASSERT_EQ(rename(qPrintable(folder.Write("new", photo("2", image))), qPrintable(folder.Path(name))), 0);
+    const TFileChanges changes = CompareFiles(before, { entry("a.jpg"), entry("b.jpg") }, true);
+    ASSERT_TRUE(changes.Changed.size() == 1 && changes.Gone.size() == 1 && changes.Added.size() == 1);
+    EXPECT_EQ(changes.Changed[0].Now->Name, "a.jpg");
 }
 
 TEST(FileListModel, ACommandNeverMeetsAFolderThatHasTakenThePlace)

@@ -1,0 +1,63 @@
+#include "imaging/io/metadata/SeenPictures.h"
+
+#include "imaging/io/metadata/StoredImage.h"
+#include "platform/SeekableFile.h"
+
+#include <QFile>
+#include <QHash>
+
+#include <mutex>
+
+namespace {
+
+struct TSeenPictures
+{
+    std::mutex Lock;
+    QHash<size_t, QByteArray> ImageData; // by the hash of the file
+};
+
+TSeenPictures& SeenPictures()
+{
+    static auto* const pictures = new TSeenPictures; // never deleted, since a worker may outlive the program's end
+    return *pictures;
+}
+
+// And which file it was read from.
+QByteArray ImageDataAt(const QString& path, TFileId& id)
+{
+    QFile file(path);
+    const QByteArray image = StoredImageOf(file);
+    if (!image.isEmpty())
+        std::ignore = IEStampOfOpened(file, &id);
+    return image;
+}
+
+} // namespace
+
+void IENoteSeen(const TFile& file)
+{
+    constexpr qsizetype Many = 100'000;
+    const TIEOnlyLooking looking;
+    TFileId read;
+    const QByteArray image = ImageDataAt(file.Path, read);
+    if (!IEIsSameFile(read, file.Id)) // another one has got the name
+        return;
+    const std::lock_guard lock(SeenPictures().Lock);
+    if (SeenPictures().ImageData.size() == Many)
+        SeenPictures().ImageData.clear();
+    SeenPictures().ImageData[IEHashOfFile(file.Id)] = image;
+}
+
+bool IEIsStillThere(const TFile& file)
+{
+    if (file.IsThere())
+        return true;
+    std::unique_lock lock(SeenPictures().Lock);
+    const QByteArray seen = SeenPictures().ImageData.value(IEHashOfFile(file.Id));
+    lock.unlock();
+    TFileId now;
+    if (seen.isEmpty() || ImageDataAt(file.Path, now) != seen)
+        return false;
+    IENoteSavedAnew(file.Id, now);
+    return true;
+}

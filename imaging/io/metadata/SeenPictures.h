@@ -1,0 +1,11 @@
+// On network drives nobody tells what others do to a file, and what they have saved anew is another one to the system.
+// Who has read a picture there notes it, so that it is known again by its stored image data. On any thread.
+#pragma once
+
+#include "platform/FileId.h"
+
+void IENoteSeen(const TFile& file); // which was read
+
+// Whether it is there under its path. What others have saved there anew with the same picture is that file from then
+// on.
+[[nodiscard]] bool IEIsStillThere(const TFile& file);
