@@ -150,9 +150,10 @@ void TBrowsingPanes::TabChange()
 {
     const bool thumbview = OnThumbview();
     fDetails->setVisible(!thumbview); // which ends the typing of a name
-    const TFileList& before = *(thumbview ? fDetails : fThumbnails);
+    TFileList& before = *(thumbview ? fDetails : fThumbnails);
     const QString selected = before.SelectedPath();
     const QStringList all = before.SelectedPaths();
+    before.DeselectAll(); // nobody sees what is chosen there
     TFileList& list = ActiveList();
     list.DeselectAll();
     fBrowser.Files().CollapseAll();

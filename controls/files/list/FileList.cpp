@@ -1,6 +1,7 @@
 #include "controls/files/list/FileList.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/commands/Occasion.h"
 #include "controls/files/disk/FileTypes.h"
 #include "controls/files/list/ColumnTitles.h"
 #include "controls/files/list/FileListAccess.h"
@@ -449,6 +450,20 @@ void TFileList::GoOnAfter(const QStringList& leaving)
     fLeaving = { leaving.begin(), leaving.end() };
 }
 
+void TFileList::TellLeftOut(const std::vector<int>& selected, const std::vector<bool>& leaving) const
+{
+    QStringList paths;
+    for (const int row : selected)
+        if (leaving[size_t(row)] && !fLeaving.contains(PathAt(row)))
+            paths += PathAt(row);
+    if (paths.size() == std::ssize(selected) && !paths.isEmpty()) // then nothing is done, and this note stays
+        return ShowNote(*window(),
+            tr("%1 chosen file(s) have just been moved, removed or replaced, and are left out.").arg(paths.size()));
+    const TOccasion later(TOccasion::News); // the command goes on
+    ShowFailures(window(), tr("Selection"),
+        tr("These files were chosen, but have just been moved, removed or replaced. They are left out."), paths);
+}
+
 // The focus goes to what stays selected, else to the neighbour of what leaves, so that one can go on from there.
 void TFileList::KeepPlace(const std::vector<bool>& leaving)
 {
@@ -458,11 +473,7 @@ void TFileList::KeepPlace(const std::vector<bool>& leaving)
     }
     const std::vector<int> selected = SelectedRows();
     if (MovedFiles().CommandIsBeginning())
-        if (const auto lost = std::ranges::count_if(
-                selected, [&](int row) { return leaving[size_t(row)] && !fLeaving.contains(PathAt(row)); });
-            lost > 0)
-            ShowNote(*window(),
-                tr("%1 chosen file(s) have just been moved, removed or replaced, and are left out.").arg(lost));
+        TellLeftOut(selected, leaving);
     if (!selected.empty() && std::ranges::all_of(selected, [&](int row) {
             return leaving[size_t(row)] && fLeaving.contains(PathAt(row));
         }))

@@ -3,6 +3,7 @@
 #include "controls/files/list/ListCommands.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "tests/controls/files/Fixture.h"
+#include "tests/support/Messages.h"
 
 #include <QApplication>
 #include <QHeaderView>
@@ -414,11 +415,16 @@ TEST_F(FileList, WhoeverWalksItMeetsEachFileOnce)
 TEST_F(FileList, SaysWhenACommandDoesNotMeetAllThatWasChosen)
 {
     Show(3);
+    TMessageCatcher messages;
     List->SelectAll();
     QFile::remove(Folder.Path("f0001.txt"));
     MovedFiles().BeginCommand();
     EXPECT_EQ(List->SelectedCount(), 2);
-    EXPECT_TRUE(QToolTip::text().contains("1 chosen")) << qPrintable(QToolTip::text());
+    EXPECT_TRUE(WaitFor([&] { return messages.Texts.join("").endsWith(Folder.Path("f0001.txt")); })) << "by name";
+    QFile::remove(Folder.Path("f0000.txt"));
+    QFile::remove(Folder.Path("f0002.txt"));
+    MovedFiles().BeginCommand();
+    EXPECT_TRUE(QToolTip::text().contains("2 chosen")) << qPrintable(QToolTip::text());
 }
 
 TEST_F(FileList, CutsCopiesAndDropsFiles)
