@@ -104,12 +104,14 @@ QString TFollowedFiles::Write(qsizetype index, const std::function<QString(const
                 continue;
             break;
         }
+        if (file.Id.Created <= 0)
+            IENoteSeen(file); // so that it is known again when others save it anew now
         const TFileStamp before = IEStampOfFile(file.Path);
         reason = write(file);
         if (reason.isEmpty())
             break;
         close(OpenToAsk(AT_FDCWD, QFile::encodeName(file.Path))); // else network drives tell what was so before
-        if (IEStampOfFile(file.Path) == before)
+        if (file.IsThere() && IEStampOfFile(file.Path) == before)
             break;
     }
     return reason;

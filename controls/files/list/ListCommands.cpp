@@ -4,6 +4,7 @@
 #include "controls/commands/Translate.h"
 #include "controls/files/list/FileList.h"
 #include "controls/files/transfer/FileOperations.h"
+#include "imaging/io/metadata/SeenPictures.h"
 #include "platform/BriefWork.h"
 
 void CopySelected(const TFileList& list)
@@ -30,20 +31,26 @@ void DeleteSelected(TFileList& list, bool permanently)
     const auto findLeft = [files] {
         QSet<QString> left;
         for (const TFile& file : files)
-            if (file.IsThere())
+            if (IEIsStillThere(file))
                 left += file.Path;
         return left;
     };
     QStringList paths;
     for (const TFile& file : files)
         paths += file.Path;
-    TFileListModel& listed = *list.Files();
-    const auto putBack = [&listed, paths](const QSet<QString>& left) { listed.EndRemoval(paths, left); };
-    if (!DeleteFiles(&list, files, permanently, [=, &listed] { RunBrieflyThen(listed, findLeft, putBack); }))
+    const auto next = std::make_shared<QStringList>();
+    const auto putBack = [&list, paths, next](const QSet<QString>& left) {
+        if (!left.isEmpty() && list.SelectedPaths() == *next) // another Delete would be meant for those that stayed
+            list.DeselectAll();
+        list.Files()->EndRemoval(paths, left);
+    };
+    if (!DeleteFiles(&list, files, permanently, [=, &list] { RunBrieflyThen(list, findLeft, putBack); }))
         return;
-    listed.BeginRemoval(paths);
-    if (list.SelectedCount() == 0) // the next key is meant for the neighbour
+    list.Files()->BeginRemoval(paths);
+    if (list.SelectedCount() == 0) { // the next key is meant for the neighbour
         list.SelectRow(list.currentIndex().row());
+        *next = list.SelectedPaths();
+    }
 }
 
 void MakeFolderIn(TFileList& list)

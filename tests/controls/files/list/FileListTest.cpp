@@ -14,6 +14,20 @@
 #include <QToolTip>
 #include <QtTest>
 
+#include <sys/syscall.h>
+#include <unistd.h>
+
+static QByteArray Refused; // what keeps its name
+
+extern "C" int renameat2(int folder, const char* name, int newFolder, const char* newName, unsigned flags)
+{
+    if (!Refused.isEmpty() && QByteArrayView(name).startsWith(Refused)) {
+        errno = EACCES;
+        return -1;
+    }
+    return int(syscall(SYS_renameat2, folder, name, newFolder, newName, flags));
+}
+
 namespace {
 
 class FileList : public testing::Test
@@ -354,6 +368,36 @@ TEST_F(FileList, OnlyOnesOwnDeletingSelectsTheNext)
         WaitFor([] { return false; }, 100);
         EXPECT_EQ(List->SelectedCount(), 0) << name;
     }
+}
+
+TEST_F(FileList, TheNeighbourOfWhatCouldNotBeDeletedIsNotChosen)
+{
+    TMessageCatcher messages;
+    const struct
+    {
+        QStringList Deleted; // together
+        const char* Refused;
+        QString ThenChosen;
+        QStringList Selected;
+    } cases[] = { { { "f0001.txt" }, "f0001", {}, {} }, { { "f0002.txt", "f0003.txt", "f0004.txt" }, "f0003", {}, {} },
+        { { "f0005.txt" }, "f0005", "f0007.txt", { "f0007.txt" } }, { { "f0008.txt" }, "none", {}, { "f0009.txt" } } };
+    Show(12);
+    for (const auto& [deleted, refused, thenChosen, expected] : cases) {
+        Refused = refused;
+        List->SelectPath(Folder.Path(deleted.first()));
+        for (const QString& name : deleted)
+            List->SelectAlso({ Folder.Path(name) });
+        DeleteSelected(*List);
+        if (!thenChosen.isEmpty())
+            List->SelectPath(Folder.Path(thenChosen));
+        ASSERT_TRUE(WaitFor([] { return !QuietWorkRunning() && !LongWorkRunning(); }));
+        WaitFor([] { return false; }, 300);
+        QStringList selected;
+        for (const QString& path : List->SelectedPaths())
+            selected += path.section('/', -1);
+        EXPECT_EQ(selected.join(' ').toStdString(), expected.join(' ').toStdString()) << refused;
+    }
+    Refused.clear();
 }
 
 TEST_F(FileList, StepsGoOnFromTheOneOfTwoThatStays)
