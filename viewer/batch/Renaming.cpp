@@ -50,21 +50,33 @@ TRenaming::TRenaming(
     , fNewPaths(newPaths)
     , fPaths(paths)
 {
+    QSet<QString> names, spellings;
+    for (const QString& path : paths) {
+        names += path.toCaseFolded();
+        spellings += path;
+    }
+    fCaseMatters = names.size() < spellings.size();
     for (size_t i = 0; i < paths.size(); ++i) {
         fRefusals.push_back(
             paths[i].isEmpty() ? WhyMissing(files.Given()[qsizetype(i)]) : WhyRefused(paths[i], newPaths[i]));
-        fHolders.insert(paths[i], qsizetype(i));
-        if (fRefusals[i].isEmpty() && !fHeirs.contains(newPaths[i]))
-            fHeirs.insert(newPaths[i], qsizetype(i));
+        fHolders.insert(NameOf(paths[i]), qsizetype(i));
+        if (const QString name = NameOf(newPaths[i]); fRefusals[i].isEmpty() && !fHeirs.contains(name))
+            fHeirs.insert(name, qsizetype(i));
     }
+}
+
+QString TRenaming::NameOf(const QString& path) const
+{
+    return fCaseMatters ? path : path.toCaseFolded();
 }
 
 // Only for one that is going to leave: who has no name to go to stays.
 qsizetype TRenaming::WaitsFor(qsizetype file) const
 {
-    const QString& name = fNewPaths[size_t(file)];
+    const QString name = NameOf(fNewPaths[size_t(file)]);
     const qsizetype holder = fHolders.value(name, Nobody);
-    const bool leaves = holder != Nobody && holder != file && fHeirs.value(fNewPaths[size_t(holder)], Nobody) == holder;
+    const bool leaves =
+        holder != Nobody && holder != file && fHeirs.value(NameOf(fNewPaths[size_t(holder)]), Nobody) == holder;
     return leaves && fHeirs.value(name, Nobody) == file ? holder : Nobody;
 }
 

@@ -29,6 +29,7 @@ private:
         bool IsRing = false;
     };
 
+    QString NameOf(const QString& path) const; // the same for both spellings of one name
     bool IsDone(qsizetype file) const { return (*fOutcomes)[size_t(file)].has_value(); }
     qsizetype WaitsFor(qsizetype file) const;
     TQueue QueueOf(qsizetype file) const;
@@ -42,5 +43,6 @@ private:
     std::vector<QString> fPaths; // where each was last put
     std::vector<std::optional<QString>>* fOutcomes = nullptr;
     std::vector<QString> fRefusals;
+    bool fCaseMatters = false; // not on cards and Windows shares: none of the files differ only in that
     QHash<QString, qsizetype> fHolders, fHeirs; // of the names, now and later
 };

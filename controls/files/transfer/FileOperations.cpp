@@ -168,17 +168,20 @@ int GiveName(const QByteArray& from, const QByteArray& to, const TFileId& id)
             MovedFiles().Tell({ { QFile::decodeName(name), QFile::decodeName(newName) } });
         return error;
     };
-    const int error = move(from, to);
-    if (error != EEXIST || QFile::decodeName(from).compare(QFile::decodeName(to), Qt::CaseInsensitive) != 0)
+    if (QFile::decodeName(from).compare(QFile::decodeName(to), Qt::CaseInsensitive) != 0)
+        return move(from, to);
+    // Where case doesn't matter, the new spelling finds the file itself. So that steps aside before anybody asks: of a
+    // Windows share, Linux would go on believing the answer.
+    QByteArray aside;
+    int error = EEXIST;
+    while (error == EEXIST)
+        error = move(from, aside = FreeName(from));
+    if (error != 0)
         return error;
-    // Where case doesn't matter, the new spelling finds the file itself. So that steps aside first.
-    const QByteArray aside = FreeName(from);
-    if (const int failure = move(from, aside); failure != 0)
-        return failure;
-    const int failure = move(aside, to);
-    if (failure != 0)
+    error = move(aside, to);
+    if (error != 0)
         move(aside, from);
-    return failure;
+    return error;
 }
 
 QString RenameFile(const TFile& file, const QString& newName, const QByteArray& foreignName)

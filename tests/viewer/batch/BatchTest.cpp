@@ -1,3 +1,4 @@
+#include "controls/commands/MovedFiles.h"
 #include "controls/files/transfer/FileOperations.h"
 #include "controls/widgets/PropertyGrid.h"
 #include "suite/metadata/Fields.h"
@@ -131,6 +132,9 @@ TEST_F(Batch, NamesThatAreStillTakenAreFreedFirst)
         { "a b c", "x x b", "b=b c=c x=a", 1, "x" }, // one that stays has its name still
         { "a b c", "b <x> a", "a=a b=b c=c", 0, "b" },
         { "a b c x", "b c x x", "a=a b=b c=c x=x", 1, "x" },
+        { "a b c", "A C D", "A=a C=b D=c", 3, "" },
+        { "a b", "B A", "A=b B=a", 2, "" },
+        { "a A b", "b a A", "A=b a=A b=a", 3, "" },
     };
     for (const auto& [from, to, then, renamed, obstacle] : cases) {
         SCOPED_TRACE(to);
@@ -144,9 +148,19 @@ TEST_F(Batch, NamesThatAreStillTakenAreFreedFirst)
         const auto held = Follow(given);
         const TFollowedFiles& files = *held;
         std::vector<std::optional<QString>> outcomes(paths.size());
+        const qint64 before = MovedFiles().Count();
         TBackgroundWork work;
         work.Start([&](TWorker& worker) { TRenaming(files, paths, newPaths).Run(worker, outcomes); });
         ASSERT_TRUE(work.Finish(10000));
+        QSet<QString> taken; // as on a card, where "a" is "A"
+        for (const QString& path : given)
+            taken += path.toLower();
+        const bool mayBeOnCard = taken.size() == given.size();
+        for (const TFileMove& move : MovedFiles().Since(before)) {
+            EXPECT_FALSE(mayBeOnCard && taken.contains(move.To.toLower())) << qPrintable(move.To);
+            taken -= move.From.toLower();
+            taken += move.To.toLower();
+        }
         QStringList left;
         for (const QString& name : folder.Names())
             left += name + '=' + folder.Read(name);
