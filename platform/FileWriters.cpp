@@ -145,6 +145,13 @@ bool IEAwaitWriters(const TOpenFolder& folder, const QByteArray& name)
     }
 }
 
+bool IEMayBeIncomplete(const struct stat& file)
+{
+    constexpr std::chrono::minutes Long(5); // by which clocks of network drives may be wrong
+    const std::chrono::seconds age(time(nullptr) - file.st_mtim.tv_sec);
+    return file.st_mtim.tv_sec == 0 || std::chrono::abs(age) < Long; // 0: they tell it only once the file is closed
+}
+
 void IENoteWritten(const TFileStamp& file)
 {
     Written().Add(file);

@@ -6,6 +6,7 @@
 
 class QByteArray;
 class TOpenFolder;
+struct stat;
 struct TFileStamp;
 
 inline constexpr QLatin1String StillWritten("Another program is still writing this file.");
@@ -13,4 +14,6 @@ inline constexpr QLatin1String StillWritten("Another program is still writing th
 // Waits for their end: some seconds in all for each file, and never on the window's thread. False where they go on, or
 // the work was stopped.
 [[nodiscard]] bool IEAwaitWriters(const TOpenFolder& folder, const QByteArray& name);
+// Whoever only reads it asks this before: it spares most files the question, and those that are just kept open.
+[[nodiscard]] bool IEMayBeIncomplete(const struct stat& file);
 void IENoteWritten(const TFileStamp& file); // by this program, which doesn't wait for itself

@@ -366,7 +366,7 @@ bool TFileTransfer::TransferChildren(const TPlace& from, const TPlace& to, const
 bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat& known, const struct stat* replaced)
 {
     Advance(from.Path, 0);
-    if (Kind == Move && !IEAwaitWriters(from.Folder, from.Name())) {
+    if ((Kind == Move || IEMayBeIncomplete(known)) && !IEAwaitWriters(from.Folder, from.Name())) {
         Advance({}, 0); // it may have been stopped
         return !Stopped && Fail(from.Path, ETXTBSY);
     }

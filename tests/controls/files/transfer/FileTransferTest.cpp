@@ -285,9 +285,12 @@ TEST(FileTransfer, WhatAnotherProgramIsStillWritingStaysAndIsNamed)
     const QString path = folder.Write("a", "half");
     QFile writer(path);
     ASSERT_TRUE(other.isValid() && writer.open(QIODevice::Append));
-    EXPECT_EQ(Transfer(TFileTransfer::Move, { path }, other.path()),
-        QStringList(path + ": Another program is still writing this file."));
+    for (const TFileTransfer::TKind kind : { TFileTransfer::Copy, TFileTransfer::Move })
+        EXPECT_EQ(Transfer(kind, { path }, other.path()),
+            QStringList(path + ": Another program is still writing this file."));
     EXPECT_EQ(folder.Read("a"), "half");
+    EXPECT_TRUE(writer.setFileTime(QDateTime::currentDateTime().addSecs(-3600), QFile::FileModificationTime));
+    EXPECT_EQ(Transfer(TFileTransfer::Copy, { path }, folder.MakeFolder("to")), QStringList()); // it is only kept open
     writer.close();
     EXPECT_EQ(Transfer(TFileTransfer::Move, { path }, other.path()), QStringList());
 }
