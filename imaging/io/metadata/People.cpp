@@ -29,12 +29,34 @@ constexpr TXmpName Persons[] = { { Xmp::IptcExtension, "PersonInImage" },
     { Xmp::IptcExtension, "PersonInImageWDetails" }, { MediaPro, "People" }, { ExpressionMedia, "People" },
     { Xmp::AcdseeRegions, "Regions" }, { Getty, "Personality" } };
 
+QChar SeparatorIn(const QString& keywords)
+{
+    return keywords.contains(u';') ? u';' : u','; // else a comma stands within a name: "Smith, Anna"
+}
+
 } // namespace
 
 QString IELeafOf(const QString& keyword)
 {
     const QChar separator = keyword.contains(u'|') ? u'|' : u'/'; // "Music|AC/DC"
     return keyword.sliced(keyword.lastIndexOf(separator) + 1).trimmed();
+}
+
+QStringList IERepeatedKeywords(const QByteArray& packet)
+{
+    static const QRegularExpression category(QStringLiteral("Assigned=\"1\"[^<>]*>([^<>]*)")); // others only hold these
+    const TXmpPacket all(packet);
+    QStringList keywords;
+    for (const TXmpName& name : Keywords)
+        for (const TXmpNode* property : all.Properties(name)) {
+            if (property->Find(Xmp::Item))
+                keywords += property->Texts();
+            else if (!property->Text.contains(u'<'))
+                keywords += property->Text.split(SeparatorIn(property->Text));
+            for (const QRegularExpressionMatch& match : category.globalMatch(property->Text))
+                keywords += match.captured(1).replace("&amp;", "&");
+        }
+    return keywords;
 }
 
 void TIEPeople::Note(const QString& name, bool isThere)
@@ -63,7 +85,7 @@ QString TIEPeople::Without(const QString& keywords) const
             done = match.capturedEnd();
         }
     left += QStringView(keywords).sliced(done);
-    const QChar separator = left.contains(u';') ? u';' : u','; // else a comma stands within a name: "Smith, Anna"
+    const QChar separator = SeparatorIn(left);
     QStringList all = left.split(separator);
     const qsizetype gone = all.removeIf([this](const QString& keyword) { return IsGone(keyword); });
     return gone > 0 ? all.join(separator).trimmed() : left;

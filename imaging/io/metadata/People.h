@@ -4,7 +4,7 @@
 
 #include <QByteArray>
 #include <QSet>
-#include <QString>
+#include <QStringList>
 
 #include <span>
 
@@ -14,6 +14,7 @@ struct TXmpName;
 struct TXmpNode;
 
 QString IELeafOf(const QString& keyword); // the last member of a tree: "People|Anna", "People/Anna"
+QStringList IERepeatedKeywords(const QByteArray& packet); // all that stand in the lists that repeat the keywords
 
 class TIEPeople
 {

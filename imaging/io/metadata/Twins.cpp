@@ -378,9 +378,8 @@ void IEReplaceList(TIOParams& params, int dataSet, const QStringList& texts)
     for (const QStringList& told : TextsOf(twin, params))
         others += told;
     if (dataSet == IPTCKeywords)
-        for (const auto& [name, kind] : IEKeywordTrees)
-            for (const QString& text : packet.Texts(name))
-                others += texts.contains(IELeafOf(text)) ? QString() : text;
+        for (const QString& text : IERepeatedKeywords(params.XMP_Info))
+            others += texts.contains(IELeafOf(text)) ? QString() : text.trimmed();
     const TItems present(twin, { texts });
     others.removeIf([&present](const QString& text) { return text.isEmpty() || present.Have(text); });
 

@@ -99,7 +99,10 @@ TEST(MetadataEdit, AListIsReplacedWhereverThePhotoTellsIt)
     ASSERT_TRUE(io.LoadFromFile(path));
     io.Params().SetXMP_Info(R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF
         xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#" xmlns:dc="http://purl.org/dc/elements/1.1/">
-        <rdf:Description rdf:about="" xmlns:lr="http://ns.adobe.com/lightroom/1.0/">
+        <rdf:Description rdf:about="" xmlns:lr="http://ns.adobe.com/lightroom/1.0/" xmlns:pdf="http://ns.adobe.com/pdf/1.3/"
+            xmlns:acdsee="http://ns.acdsee.com/iptc/1.0/" pdf:Keywords="Eve, Zoe">
+        <acdsee:categories>&lt;Category Assigned="0">People&lt;Category Assigned="1">Fay&lt;/Category>&lt;Category
+            Assigned="1">Zoe&lt;/Category>&lt;/Category></acdsee:categories>
         <dc:subject><rdf:Bag><rdf:li>Carl</rdf:li><rdf:li>Zoe</rdf:li></rdf:Bag></dc:subject>
         <lr:hierarchicalSubject><rdf:Bag><rdf:li>People|Dora</rdf:li><rdf:li>People|Zoe</rdf:li></rdf:Bag></lr:hierarchicalSubject>
         <dc:creator><rdf:Seq><rdf:li>Max</rdf:li></rdf:Seq></dc:creator></rdf:Description></rdf:RDF></x:xmpmeta>)");
@@ -113,6 +116,9 @@ TEST(MetadataEdit, AListIsReplacedWhereverThePhotoTellsIt)
         EXPECT_EQ(packet.Texts({ Xmp::DublinCore, "subject" }), QStringList({ "Zoe", "boat" }));
         EXPECT_EQ(packet.Texts({ Xmp::Lightroom, "hierarchicalSubject" }), QStringList({ "People|Zoe", "boat" }));
         EXPECT_EQ(packet.Texts({ Xmp::DublinCore, "creator" }), QStringList("Ann"));
+        const QByteArray file = folder.Read("a.jpg");
+        EXPECT_FALSE(file.contains("Eve") || file.contains("Fay"));
+        EXPECT_TRUE(file.contains("\"Zoe\"") && file.contains("Zoe&lt;/Category"));
     }
 }
 
