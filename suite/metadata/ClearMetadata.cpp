@@ -306,7 +306,7 @@ void ClearIn(TJpegFile& file, TMetadataPart part)
         file.RemoveSegments(IsExif);
     if (part == mpIPTC || part == mpEXIFAndIPTC)
         file.Edit(&TZidarUdIO::InjectJpegIPTC, clear);
-    if (part == mpThumbnail || part == mpGPS || part == mpCaptions || part == mpPeople || part == mpAuthor)
+    if (part == mpThumbnail || part == mpGPS || part == mpCaptions || part == mpPeople)
         file.Edit(&TZidarUdIO::InjectJpegEXIF, clear);
     if (part == mpThumbnail) {
         file.KeepResources(IsNoThumbnail);
@@ -357,9 +357,8 @@ void ClearMetadata(TIOParams& params, TMetadataPart part)
     if (part == mpPeople) {
         IEForgetMakersPeople(params);
         IEForgetMakersFaces(params, { params.Width, params.Height }, [](const QRectF&) { return true; });
-    }
-    if (part == mpAuthor)
         IEForgetOwner(params);
+    }
     for (const TTopic& topic : Topics())
         if (topic.Part == part) {
             params.SetXMP_Info(WithoutTopic(params.XMP_Info, topic));

@@ -32,18 +32,18 @@ std::span<const TTopic> Topics()
         { "All keywords", mpKeywords, { "XP Keywords", "Keywords" }, {},
             InXMP(R"(/keywords\b| \w*keyword)"
                   R"(| (hierarchicalsubject|weightedflatsubject|tagslist|tagstructure|catalogsets|categories)$)") },
-        { "Names of people", mpPeople, {}, {},
+        { "Names of people and contacts", mpPeople, {}, { 118 }, // whom to ask
             InXMP(R"(/photo/1\.2\b|/faceinfo\b|/regions\b| (imageregion|modelage)$)"
-                  R"(| \w*(person|people|organi[sz]ation|modelinfo|patient|physician|photographer|imageeditor))"),
+                  R"(| \w*(person|people|organi[sz]ation|modelinfo|patient|physician|photographer|imageeditor))"
+                  R"(| \w*(ownername|contactinfo|imagecreator|lasteditor))"),
             { 0xA437, 0xA438 } }, // photographer and editor
         { "Places", mpPlaces,
             { "City", "Province/State", "Country/Primary Location Code", "Country/Primary Location Name",
                 "GPS Latitude Degrees", "GPS Longitude Degrees" },
             { 26, 27, 92 }, // by code and name, a part of the city
             InXMP(R"(/cell\b| ((dcterms|shot)?location(created|shown)?|coverage|geography|earthpos|countrycode)$)") },
-        { "Author", mpAuthor, { "Artist", "XP Author", "By-line", "By-line Title" }, { 118 }, // whom to ask
-            InXMP(R"( \w*(author|contributor|ownername|artist(?!ic)|contactinfo|imagecreator|lasteditor))"
-                  R"(|(?<!/pdf/1\.3/) creator$)") },
+        { "Author", mpAuthor, { "Artist", "XP Author", "By-line", "By-line Title" }, {},
+            InXMP(R"( \w*(author|contributor|artist(?!ic))|(?<!/pdf/1\.3/) creator$)") },
         { "Rights", mpRights, { "Copyright", "Credit", "Source", "Copyright Notice" }, {},
             InXMP(
                 R"(/rights\b|usagerights|useplus\.org\S* (?!imagecreator)|creativecommons|/xap/1\.0/plus\b)"

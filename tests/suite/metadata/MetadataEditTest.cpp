@@ -166,8 +166,9 @@ TEST(MetadataEdit, ATopicGoesWithAllThatTellsOfItAndNothingElse)
         return gone.join(", ").toStdString();
     };
     EXPECT_EQ(goneWith({ { "City", "" }, { "Keywords", "" }, { "Copyright", "" } }), "");
-    const char* const expected[] = { "by hand, Party, Title in EXIF 3", "Zoe", "Anna, Bob, Photographer, Retoucher",
-        "Rose Street, Our House", "Pia, Author's Lane, Agent, Owner in XMP, Owner in EXIF", "by-nc" };
+    const char* const expected[] = { "by hand, Party, Title in EXIF 3", "Zoe",
+        "Anna, Bob, Photographer, Retoucher, Author's Lane, Agent, Owner in XMP, Owner in EXIF",
+        "Rose Street, Our House", "Pia", "by-nc" };
     for (size_t i = 0; const TTopic& topic : Topics())
         EXPECT_EQ(goneWith({ { topic.Name, "" } }), expected[i++]);
     TMetadataEdit position;
