@@ -35,6 +35,7 @@ TCustomShowPage::TCustomShowPage(TCommands& commands, TCarrowbyOptions& options,
     fEntryList->installEventFilter(this);
     connect(fEntryList, &TEntryList::Changed, &commands, &TCommands::UpdateSoon);
     WatchFoldersOf(*fEntryList);
+    ExpectFollowedMoves();
     connect(fEntryList, &TEntryList::Changed, this, [this] { fKeeper.Watch(); });
     connect(&MovedFiles(), &TMovedFiles::Moved, this, &TCustomShowPage::FollowFiles);
     AddCommands(commands);

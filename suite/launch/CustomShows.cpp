@@ -12,6 +12,8 @@
 
 namespace {
 
+QDeadlineTimer FollowedMoves; // while they may come
+
 // With an empty line between.
 QList<QStringList> ShowsIn(const QString& list)
 {
@@ -103,10 +105,18 @@ bool HoldsEntries(const QString& list, const QStringList& entries)
     return PathLines(ReadPathList(file)) == entries && QFile::exists(file);
 }
 
+void ExpectFollowedMoves()
+{
+    constexpr int Moment = 10'000; // milliseconds
+    FollowedMoves.setRemainingTime(Moment);
+}
+
 QStringList FollowedShow(const QStringList& entries, const TFileMoves& moves)
 {
-    const QStringList paths = ListEntryPaths(entries);
     QStringList followed = FollowedEntries(entries, moves);
+    if (FollowedMoves.hasExpired())
+        return followed;
+    const QStringList paths = ListEntryPaths(entries);
     const QStringList now = ListEntryPaths(followed);
     const QSet<QString> taken(now.begin(), now.end());
     for (qsizetype i = 0; i < entries.size(); ++i)

@@ -25,9 +25,10 @@ void ForgetCustomShow(const QStringList& entries); // a kept one, or all of them
 
 bool HoldsEntries(const QString& list, const QStringList& entries); // and no others
 
-// As FollowedEntries has it, but a Carrowby that starts while others move the pictures hears also of moves that its
-// lists have followed already: an entry whose file is there stays, unless another one has got that name.
-QStringList FollowedShow(const QStringList& entries, const TFileMoves& moves);
+// A Carrowby that starts while others move the pictures hears also of moves that its lists have followed already. After
+// this, an entry whose file is there stays for a moment, unless another one has got that name.
+void ExpectFollowedMoves();
+QStringList FollowedShow(const QStringList& entries, const TFileMoves& moves); // else as FollowedEntries has it
 
 // Has all of these follow their pictures, whatever is shown. Each move counts once, or names that were exchanged would
 // be so again: while a Carrowby runs, it follows whoever renames, else each program what it renames itself.

@@ -100,8 +100,11 @@ TEST_F(Launch, AShowKeepsAPictureWhoseMoveItHasFollowedAlready)
         { "another picture of the show has replaced it", { now, before }, { "", now } },
         { "it is gone since", { gone }, { "" } },
     };
+    const TFileMoves moves = { { before, now }, { before, gone } };
+    EXPECT_EQ(FollowedShow({ now }, moves), QStringList(QString())) << "later, another picture has its name";
+    ExpectFollowedMoves();
     for (const auto& [name, entries, followed] : cases)
-        EXPECT_EQ(FollowedShow(entries, { { before, now }, { before, gone } }), followed) << name;
+        EXPECT_EQ(FollowedShow(entries, moves), followed) << name;
 }
 
 TEST_F(Launch, ProgramsThatChangeShowsAtOnceLoseNothing)
