@@ -259,9 +259,11 @@ bool TDocumentSaver::SaveAs(TMDIChild& document)
 {
     document.EndEditing();
     // The dialog would begin among the pictures, where whoever confirms it takes the photo on the drive for saved.
-    if (const QString own = document.FileName(); !VolumeAnswers(own)
+    if (const QString own = document.FileName(); !own.isEmpty() && !IsFolderThere(QFileInfo(own).path())
         && !Confirm(document.window(), QObject::tr("Save As"),
-            NoAnswerText(own) + ' ' + QObject::tr("Save the picture elsewhere?"), own, QObject::tr("&Elsewhere...")))
+            (VolumeAnswers(own) ? QObject::tr("Its folder isn't there any more.") : NoAnswerText(own)) + ' '
+                + QObject::tr("Save the picture elsewhere?"),
+            own, QObject::tr("&Elsewhere...")))
         return false;
     const bool isTaken = !document.FileName().isEmpty() && VolumeAnswers(document.FileName()) && !document.FindFile()
         && QFileInfo::exists(document.FileName());

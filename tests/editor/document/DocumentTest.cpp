@@ -849,6 +849,16 @@ TEST_F(Saving, APosterGoesInTurnIntoFilesThatEditorHasWritten)
     EXPECT_TRUE(Messages.Texts.value(0).contains("drawings")) << qPrintable(Messages.Texts.join('|'));
 }
 
+TEST_F(Saving, APhotoWhoseStickWasPulledOutIsNotSavedAmongThePicturesUnasked)
+{
+    Folder.MakeFolder("stick");
+    Frame.OpenImageFile(Write("stick/a.png", NoisyPicture(40, 30)));
+    ASSERT_TRUE(QDir(Folder.Path("stick")).removeRecursively());
+    Messages.Answer = "Cancel";
+    Run("FileSaveAsItem");
+    EXPECT_TRUE(Messages.Texts.value(0).contains("elsewhere")) << qPrintable(Messages.Texts.join('|'));
+}
+
 TEST_F(Saving, ADocumentKnowsOnlyWhatItHasWrittenItself)
 {
     for (const char* name : { "a.pdf", "a.svg" }) {
