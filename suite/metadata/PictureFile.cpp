@@ -34,11 +34,12 @@ bool TPictureFile::IsUntouched() const
     return !fImageData.isEmpty() && VolumeAnswers(fPath) && IEStampOfFile(fPath) == fStamp;
 }
 
-bool TPictureFile::IsIn(const QString& path) const
+bool TPictureFile::IsIn(const QString& path, bool mayHaveGrown) const
 {
-    QFile opened(path), file(path); // what a network drive tells of others may be outdated
+    QFile opened(path), file(path), grown(path); // what a network drive tells of others may be outdated
     return !fImageData.isEmpty() && VolumeAnswers(path) && opened.open(QIODevice::ReadOnly)
-        && (IEStampOfFile(opened.handle()) == fStamp || StoredImageOf(file) == fImageData);
+        && (IEStampOfFile(opened.handle()) == fStamp || StoredImageOf(file) == fImageData
+            || (mayHaveGrown && IEContinuesImage(grown, fImageData)));
 }
 
 // Moves that were done before the picture was read, or found, don't concern it.
@@ -53,13 +54,13 @@ bool TPictureFile::Follow(const TFileMoves& moves)
     return true;
 }
 
-bool TPictureFile::Find()
+bool TPictureFile::Find(bool mayHaveGrown)
 {
-    if (IsIn(fPath))
+    if (IsIn(fPath, mayHaveGrown))
         return true;
     const TFileMoves moves = MovedFiles().Since(fMoves);
     const QString path = NewPath(fPath, moves);
-    if (path == fPath || !IsIn(path))
+    if (path == fPath || !IsIn(path, mayHaveGrown))
         return false;
     fPath = path;
     fMoves += moves.size();

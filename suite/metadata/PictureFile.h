@@ -23,11 +23,14 @@ public:
     bool Follow(const TFileMoves& moves); // true: it has another name now
     // False: the file is gone, or it holds another picture now, or the window would wait for its volume. Path changes
     // when another program has renamed it.
-    [[nodiscard]] bool Find();
+    [[nodiscard]] bool Find() { return Find(false); }
+    // The same for whoever writes only metadata: also where the picture was read while it was still being copied.
+    [[nodiscard]] bool FindForMetadata() { return Find(true); }
     bool IsUntouched() const; // not even its metadata have changed
 
 private:
-    bool IsIn(const QString& path) const;
+    bool IsIn(const QString& path, bool mayHaveGrown = false) const;
+    bool Find(bool mayHaveGrown);
 
     QString fPath;
     std::shared_ptr<TWatchedFolders> fWatch;

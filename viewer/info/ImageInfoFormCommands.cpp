@@ -147,7 +147,7 @@ void TImageInfoForm::Write(const QString& path, const QString& failure,
 // Where it was renamed by another program, the user knows best.
 bool TImageInfoForm::FindFile(TPictureFile& file)
 {
-    if (file.Find())
+    if (file.FindForMetadata())
         return true;
     if (!VolumeAnswers(file.Path())) {
         ShowWarning(this, windowTitle(), NoAnswerText(file.Path()));

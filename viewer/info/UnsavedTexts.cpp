@@ -31,7 +31,7 @@ void TImageInfoForm::Keep(TTyped typed)
 void TImageInfoForm::TakeBack()
 {
     const auto isShown = [this](TTyped& typed) {
-        return typed.File.Path() == Path() && typed.File.Find() && typed.File.Path() == Path();
+        return typed.File.Path() == Path() && typed.File.FindForMetadata() && typed.File.Path() == Path();
     };
     const auto shown = std::ranges::stable_partition(fLeft, std::not_fn(isShown));
     if (shown.empty())

@@ -87,7 +87,7 @@ TStoredImage FindInTiff(QIODevice& file)
     return image;
 }
 
-QByteArray ImageDataOf(QIODevice& file)
+QByteArray ImageDataOf(QIODevice& file, qint64 most = std::numeric_limits<qint64>::max())
 {
     TStoredImage image;
     for (const auto find : { FindInJpeg, FindInPng, FindInTiff })
@@ -99,6 +99,7 @@ QByteArray ImageDataOf(QIODevice& file)
     qint64 length = 0;
     for (const TPiece& piece : image.Pieces)
         length += piece.Length;
+    length = std::min(length, most);
     QCryptographicHash digest(QCryptographicHash::Sha1);
     digest.addData(image.Form);
     const auto add = [&](qint64 at, qint64 size) {
@@ -118,10 +119,20 @@ QByteArray ImageDataOf(QIODevice& file)
 
 } // namespace
 
+static bool OpenToFind(QFile& file)
+{
+    return file.open(QIODevice::ReadOnly | QIODevice::Unbuffered) && IEMakeSeekable(file);
+}
+
 QByteArray StoredImageOf(QFile& file)
 {
-    const bool isOpen = file.open(QIODevice::ReadOnly | QIODevice::Unbuffered) && IEMakeSeekable(file);
-    return isOpen ? ImageDataOf(file) : QByteArray();
+    return OpenToFind(file) ? ImageDataOf(file) : QByteArray();
+}
+
+bool IEContinuesImage(QFile& file, const QByteArray& begun)
+{
+    const qint64 length = begun.first(std::max<qsizetype>(0, begun.indexOf(' '))).toLongLong();
+    return length >= FirstPart + FurtherPart && OpenToFind(file) && ImageDataOf(file, length) == begun;
 }
 
 bool IECommit(TSafeFile& file, TIESavedFile& saved)

@@ -11,6 +11,8 @@ class TSafeFile;
 // Their length and a digest of parts of them; empty when the file can't be read. It takes a moment for any size. Of
 // formats whose metadata aren't told apart, and of files with several pages, everything counts.
 QByteArray StoredImageOf(QFile& file); // which it opens
+// Whether it begins with data that were read of a file which was still being copied. A few thousand bytes don't tell.
+bool IEContinuesImage(QFile& file, const QByteArray& begun);
 
 // What a save has put there, whatever others do to the file from then on: on a slow disk the save ends later.
 struct TIESavedFile

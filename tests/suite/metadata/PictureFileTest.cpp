@@ -4,6 +4,7 @@
 #include "tests/controls/files/Fixture.h"
 
 #include <QImage>
+#include <QRandomGenerator>
 
 TEST(PictureFile, IsKnownByMoreThanItsName)
 {
@@ -40,6 +41,32 @@ TEST(PictureFile, IsKnownByMoreThanItsName)
         EXPECT_EQ(file.IsUntouched(), isUntouched);
         EXPECT_EQ(file.Path(), folder.Path(found.isEmpty() ? "2.jpg" : found));
     }
+}
+
+TEST(PictureFile, OneThatWasReadHalfTakesMetadataOnceItIsWhole)
+{
+    const TTestFolder folder;
+    const auto makePhoto = [&folder](quint32 seed) {
+        QRandomGenerator random(seed);
+        QImage noise(800, 600, QImage::Format_RGB32);
+        random.fillRange(reinterpret_cast<quint32*>(noise.bits()), 800 * 600);
+        EXPECT_TRUE(noise.save(folder.Path("made.jpg")));
+        return folder.Read("made.jpg");
+    };
+    const QByteArray photo = makePhoto(1), other = makePhoto(2);
+    const QString path = folder.Write("a.jpg", photo.first(photo.size() / 2));
+    TPictureFile half(path);
+    folder.Write("a.jpg", other);
+    EXPECT_FALSE(half.FindForMetadata());
+    folder.Write("a.jpg", photo);
+    EXPECT_EQ(WriteMetadata(path, { { "Artist", "me" } }), "");
+    EXPECT_TRUE(half.FindForMetadata());
+    EXPECT_FALSE(half.Find()); // its pixels are others
+
+    folder.Write("a.jpg", photo.first(photo.size() / 20)); // other photos may begin so, too
+    TPictureFile begun(path);
+    folder.Write("a.jpg", photo);
+    EXPECT_FALSE(begun.FindForMetadata());
 }
 
 TEST(PictureFile, IsTheOneThatWasReadThoughOthersExchangeNames)
