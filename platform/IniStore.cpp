@@ -9,8 +9,10 @@
 
 #include <chrono>
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 #include <thread>
 #include <unistd.h>
 
@@ -20,13 +22,26 @@ constexpr int Moment = 50; // milliseconds in which writes are collected
 constexpr int LockedMoment = 500; // until another try
 constexpr std::chrono::milliseconds NoPatience(0), OfWindow(300), AtEnd(10'000); // with who has the lock
 
+// The folder itself. On NFS drives other computers see no lock on it, but on a file that is open to write.
+int OpenToLock(const QByteArray& path)
+{
+    const int folder = open(path.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    struct statfs volume = {};
+    const bool isNFS = fstatfs(folder, &volume) == 0 && volume.f_type == NFS_SUPER_MAGIC;
+    const int file = isNFS ? openat(folder, ".lock", O_RDWR | O_CREAT | O_CLOEXEC, 0600) : -1;
+    if (file < 0)
+        return folder;
+    close(folder);
+    return file;
+}
+
 // Two programs that change one settings file at the same time do it one after the other. But nobody waits for ever for
 // a program that keeps the lock.
 class TFolderLock
 {
 public:
     TFolderLock(const QString& path, std::chrono::milliseconds patience)
-        : fFolder(open(QFile::encodeName(QFileInfo(path).path()).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC))
+        : fLocked(OpenToLock(QFile::encodeName(QFileInfo(path).path())))
     {
         using TClock = std::chrono::steady_clock;
         constexpr std::chrono::milliseconds LookAgain(5);
@@ -38,15 +53,15 @@ public:
     }
     ~TFolderLock()
     {
-        if (fFolder >= 0)
-            close(fFolder);
+        if (fLocked >= 0)
+            close(fLocked);
     }
     bool IsFree() const { return fIsFree; } // of others; a folder that can't be locked counts as such
 
 private:
-    bool Lock() const { return fFolder < 0 || flock(fFolder, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK; }
+    bool Lock() const { return fLocked < 0 || flock(fLocked, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK; }
 
-    int fFolder;
+    int fLocked;
     bool fIsFree = false;
 };
 

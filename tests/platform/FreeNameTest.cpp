@@ -1,25 +1,14 @@
 #include "platform/FreeName.h"
+#include "tests/platform/VolumeType.h"
 
 #include <QDir>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
 #include <cerrno>
-#include <linux/magic.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
-#include <sys/vfs.h>
 #include <unistd.h>
-
-static bool IsOnShare = false;
-
-extern "C" int fstatfs(int file, struct statfs* facts) noexcept
-{
-    const int result = int(syscall(SYS_fstatfs, file, facts));
-    if (IsOnShare)
-        facts->f_type = SMB2_SUPER_MAGIC;
-    return result;
-}
 
 static QByteArray Refused; // the name that a server doesn't give to a file just now
 
@@ -110,7 +99,7 @@ TEST(FreeName, AFileThatIsReplacedOnAShareStaysUntilTheNewOneHasItsName)
     put("photo.jpg", "old");
     put("photo.jpg~", "backup");
     put("new", "new");
-    IsOnShare = true;
+    VolumeType = SMB2_SUPER_MAGIC;
     Refused = "new";
     EXPECT_EQ(replace(isMeant), EACCES);
     EXPECT_EQ(files(), "new:new photo.jpg:old photo.jpg~:backup");
@@ -121,7 +110,7 @@ TEST(FreeName, AFileThatIsReplacedOnAShareStaysUntilTheNewOneHasItsName)
     EXPECT_EQ(replace(isMeant), 0);
     EXPECT_EQ(files(), "photo.jpg:new photo.jpg~:backup");
     EXPECT_EQ(asked, QByteArrayList({ "photo.jpg", "photo.jpg~~" }));
-    IsOnShare = false;
+    VolumeType = 0;
     put("new", "newer");
     EXPECT_EQ(replace(isMeant), 0);
     EXPECT_EQ(files(), "photo.jpg:newer photo.jpg~:backup");

@@ -1,6 +1,8 @@
 #include "platform/IniStore.h"
 #include "platform/ColorText.h"
 #include "platform/SafeFile.h"
+#include "tests/platform/VolumeType.h"
+#include "tests/support/Setting.h"
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -35,9 +37,11 @@ protected:
     }
     int LockFolder() const
     {
-        const int folder = open(QFile::encodeName(QFileInfo(Path).path()).constData(), O_RDONLY | O_DIRECTORY);
-        EXPECT_EQ(flock(folder, LOCK_EX), 0);
-        return folder;
+        const QByteArray folder = QFile::encodeName(QFileInfo(Path).path());
+        const int locked = VolumeType == NFS_SUPER_MAGIC ? open((folder + "/.lock").constData(), O_RDWR | O_CREAT, 0600)
+                                                         : open(folder.constData(), O_RDONLY | O_DIRECTORY);
+        EXPECT_EQ(flock(locked, LOCK_EX), 0);
+        return locked;
     }
     ino_t FileOnDisk()
     {
@@ -150,16 +154,19 @@ TEST_F(IniStore, AWindowWaitsForNobodyWhoKeepsTheFolder)
 
 TEST_F(IniStore, ProgramsThatEndTogetherKeepOneAnothersValues)
 {
-    PutOnDisk("[Options]\r\nTheirs=1\r\n");
-    Store.WriteInteger(u"Options", u"Ours", 1);
-    std::thread other([this, folder = LockFolder()] {
-        std::this_thread::sleep_for(std::chrono::milliseconds(800)); // their disk is slow
-        PutOnDisk("[Options]\r\nTheirs=2\r\n");
-        close(folder);
-    });
-    EXPECT_TRUE(TIniStore::FlushAll());
-    other.join();
-    EXPECT_EQ(OnDisk(), "[Options]\r\nTheirs=2\r\nOurs=1\r\n\r\n");
+    for (const unsigned type : { 0, NFS_SUPER_MAGIC }) { // the latter also on two computers
+        const auto volume = WithSetting(VolumeType, type);
+        PutOnDisk("[Options]\r\nTheirs=1\r\n");
+        Store.WriteInteger(u"Options", u"Ours", 1);
+        std::thread other([this, folder = LockFolder()] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(800)); // their disk is slow
+            PutOnDisk("[Options]\r\nTheirs=2\r\n");
+            close(folder);
+        });
+        EXPECT_TRUE(TIniStore::FlushAll());
+        other.join();
+        EXPECT_EQ(OnDisk(), "[Options]\r\nTheirs=2\r\nOurs=1\r\n\r\n");
+    }
 }
 
 TEST_F(IniStore, TellsWhenTheDiskRefuses)
