@@ -24,8 +24,9 @@ void TOptionGroup::Read(TIniStore& store, QStringView section)
 
 void TOptionGroup::Write(TIniStore& store, QStringView section) const
 {
-    for (const TOptionBase* option : fOptions)
-        option->Write(store, section);
+    for (TOptionBase* option : fOptions)
+        if (option->WasChanged() || !store.HasKey(section, option->Key))
+            option->Write(store, section);
 }
 
 void TOptionGroup::Reset()

@@ -33,6 +33,8 @@ public:
     explicit TOptionGroup(TOptionGroup* parent = nullptr, const QString& suffix = {}); // ends its options' names
 
     void Read(TIniStore& store, QStringView section); // what is missing or damaged gets its default
+    // What was changed here since it was read, or is missing there: another computer or instance may have changed the
+    // rest.
     void Write(TIniStore& store, QStringView section) const;
     void Reset(); // as "Default Settings" does
 
@@ -79,6 +81,7 @@ protected:
     virtual void TakeDefault() = 0;
     virtual void Read(TIniStore& store, QStringView section) = 0;
     virtual void Write(TIniStore& store, QStringView section) const = 0;
+    virtual bool WasChanged() = 0; // since the last Read, also if it has the old value again
     const std::vector<TOptionBase*>& Siblings() const { return fGroup.fOptions; }
     void Notify() { fGroup.Notify(); }
 
@@ -138,16 +141,20 @@ protected:
     void TakeDefault() final { Take(Default); }
     void Read(TIniStore& store, QStringView section) final
     {
-        const std::optional<T> stored = Stored(store, section);
-        fStored = stored.has_value();
-        if (stored)
-            Take(*stored);
+        fRead = Stored(store, section);
+        fStored = fRead.has_value();
+        fWasChanged = false;
+        if (fRead)
+            Take(*fRead);
     }
+    bool WasChanged() final { return fWasChanged |= fRead != fValue; }
 
     T fValue;
 
 private:
     bool fKept;
+    std::optional<T> fRead;
+    bool fWasChanged = false; // when it was written
 };
 
 // ---- The kinds of rows

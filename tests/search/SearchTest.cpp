@@ -599,7 +599,7 @@ TEST_F(Search, ReadsAndWritesItsSettings)
     for (const auto& [key, value] :
         std::initializer_list<std::pair<QString, QString>> { { "StyleComboBox_ItemIndex", "3" },
             { "FontSize_Caption", "9" }, { "FileListNodeHeightEdit_Value", "50" },
-            { "Readonly_attribute_State", "cbGrayed" }, { "Hidden_attribute_State", "cbUnchecked" },
+            { "Readonly_attribute_State", "often" }, { "Hidden_attribute_State", "cbUnchecked" },
             { "MetadataRuleBox1_ItemIndex", "-1" }, { "MetadataRuleValue6_Visible", "FALSE" },
             { "RadioGroup_DateSelection_ItemIndex", "1" }, { "DateTimePicker_FromTime_Time", "00000000008037AB0E40" } })
         EXPECT_EQ(store.ReadString(OptionsSection, key), value) << qPrintable(key);

@@ -100,13 +100,15 @@ void TShellToolbar::RemoveShellButtonAt(qsizetype index)
 
 void TShellToolbar::LoadFromFile(const QString& fileName)
 {
-    if (const std::optional<QStringList> folders = ReadFolderList(fileName))
-        SetFolders(*folders);
+    fStored = ReadFolderList(fileName);
+    if (fStored)
+        SetFolders(*fStored);
 }
 
-bool TShellToolbar::SaveToFile(const QString& fileName) const
+void TShellToolbar::SaveToFile(const QString& fileName)
 {
-    return WriteFolderList(fileName, fFolders);
+    if (fStored != fFolders && WriteFolderList(fileName, fFolders)) // another computer may have changed it
+        fStored = fFolders;
 }
 
 void TShellToolbar::paintEvent(QPaintEvent*)

@@ -16,7 +16,7 @@ public:
 
     const QStringList& Folders() const { return fFolders; }
     void LoadFromFile(const QString& fileName);
-    bool SaveToFile(const QString& fileName) const;
+    void SaveToFile(const QString& fileName); // if the buttons have changed
 
 Q_SIGNALS:
     void ButtonsChanged();
@@ -34,4 +34,5 @@ private:
     TCommands& fCommands;
     TFolderBrowser& fBrowser;
     QStringList fFolders;
+    std::optional<QStringList> fStored;
 };

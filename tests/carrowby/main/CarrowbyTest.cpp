@@ -1026,7 +1026,8 @@ TEST_F(CarrowbyProgram, RunsOnceAndKeepsItsSettings)
     StartFirst(first, "Carrowby");
     Run("Carrowby");
     End(first);
-    EXPECT_TRUE(IEDecodeText(Home.Read(Setting("Carrowby.ini"))).contains("AutoStartShow_Checked=TRUE"));
+    const QString settings = IEDecodeText(Home.Read(Setting("Carrowby.ini")));
+    EXPECT_TRUE(settings.contains("AutoStartShow_Checked=yes") && settings.contains("ClearOldImage_Checked="));
 }
 
 } // namespace

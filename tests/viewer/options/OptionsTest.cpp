@@ -56,6 +56,22 @@ TEST_F(ViewerOptions, AllKeysAreWrittenAndTheFileKeepsItsEncoding)
         EXPECT_TRUE(lines.contains(line)) << line;
 }
 
+TEST_F(ViewerOptions, WhatAnotherComputerHasChangedStays)
+{
+    Read("HotTrackForThumbview_Checked=FALSE\nThumbWidth_Position=10\nThumbHeight_Position=10\n");
+    std::ignore = Written();
+    ViewerIni().WriteString(OptionsSection, u"HotTrackForThumbview_Checked", "TRUE");
+    ViewerIni().WriteString(OptionsSection, u"ThumbWidth_Position", "11");
+    Options().Thumbview.ThumbWidth = 12;
+    Options().Thumbview.ThumbHeight = 12;
+    std::ignore = Written();
+    Options().Thumbview.ThumbHeight = 10;
+    const QStringList lines = Written();
+    for (const char* line :
+        { "HotTrackForThumbview_Checked=TRUE", "ThumbWidth_Position=12", "ThumbHeight_Position=10" })
+        EXPECT_TRUE(lines.contains(line)) << line;
+}
+
 TEST_F(ViewerOptions, TheWindowFollowsMenusAndDefaultSettings)
 {
     Read("HideCaptions_Checked=TRUE\nResetStartupTo_Checked=TRUE\nOriginalSize_Checked=TRUE\n");
