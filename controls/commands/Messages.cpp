@@ -121,7 +121,7 @@ void TellInBar(const TNews& news)
 // An open dialog keeps all clicks from the bar below it, which it may cover, too.
 bool IsOpenDialog(const QWidget* window)
 {
-    return window && window->window() == QApplication::activeModalWidget();
+    return TInnerLoop::IsOpen() && window && window->window() == QApplication::activeModalWidget();
 }
 
 void Tell(QWidget* window, const TNews& news)

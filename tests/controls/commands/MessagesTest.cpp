@@ -46,3 +46,20 @@ TEST(Messages, WhatAClosingWindowTellsIsReadFirst)
     ShowWarning(&window, "Settings", "They could not be saved.");
     EXPECT_EQ(messages.Texts.size(), 1);
 }
+
+TEST(Messages, NewsTakeNoKeyFromAWindowThatOnlyCoversTheOthers)
+{
+    QWidget view; // as the full view
+    view.setWindowModality(Qt::ApplicationModal);
+    view.resize(800, 600);
+    view.show();
+    ASSERT_TRUE(WaitFor([&] { return view.isActiveWindow(); }));
+    QTimer::singleShot(0, &view, [] {
+        if (auto* const box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget()))
+            box->reject();
+    });
+    ShowWarning(&view, "Rating", "It could not be written.");
+    EXPECT_TRUE(WaitFor([&] { return BoxInBar("written") != nullptr; }, 2000));
+    EXPECT_EQ(QApplication::activeModalWidget(), &view);
+    delete BoxInBar();
+}
