@@ -272,6 +272,13 @@ void TFileListModel::Apply(TFileChanges&& changes)
         const auto [first, last] = std::minmax_element(rows.begin(), rows.end());
         Q_EMIT dataChanged(index(*first, 0), index(*last, columnCount() - 1));
     }
+    if (MovedFiles().CommandIsBeginning() && !changes.Unseen.empty()) {
+        std::vector<bool> unseen(fEntries.size(), false);
+        for (const TFileEntryPointer& file : changes.Unseen)
+            if (const int row = RowOf(*file); row >= 0)
+                unseen[size_t(row)] = true;
+        Q_EMIT Unseen(unseen);
+    }
     Remove(leaving);
     Found(std::move(changes.Added));
 }

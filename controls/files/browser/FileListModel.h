@@ -104,6 +104,7 @@ Q_SIGNALS:
     void AboutToArrange(); // rows change places
     void Arranged(const std::vector<int>& newRows); // by the old ones
     void AboutToRemove(const std::vector<bool>& leaving); // one flag for each row
+    void Unseen(const std::vector<bool>& rows); // the command that begins isn't meant for what they hold now
     void RenameFailed(const QString& message);
 
 protected:

@@ -28,6 +28,7 @@ void LeaveOut(TFileChanges& changes, const QSet<QByteArray>& names)
     const auto isMeant = [&names](const TFileEntryPointer& file) { return names.contains(NameOnDisk(*file)); };
     std::erase_if(changes.Gone, isMeant);
     std::erase_if(changes.Added, isMeant);
+    std::erase_if(changes.Unseen, isMeant);
     std::erase_if(changes.Changed,
         [&](const TFileChanges::TChange& change) { return isMeant(change.Was) || isMeant(change.Now); });
 }
@@ -231,7 +232,7 @@ void TFolderContent::Reread(const QByteArrayList& names)
     request.Names = names;
     request.OpensAll = std::exchange(fIsDoubtful, false);
     request.Known = fListing.Known(names);
-    request.OnlySeen = fCommandLooks;
+    request.ForCommand = fCommandLooks;
     fReader.Start(request);
 }
 

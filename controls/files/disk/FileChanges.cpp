@@ -24,9 +24,8 @@ bool LieTogether(const TFileEntry& was, const TFileEntry& now)
 class TComparison
 {
 public:
-    TComparison(const TFileEntries& before, bool onlySeen)
+    explicit TComparison(const TFileEntries& before)
         : fBefore(before)
-        , fOnlySeen(onlySeen)
         , fMet(before.size(), false)
     {
         fByName.Reserve(before.size());
@@ -34,7 +33,7 @@ public:
             fByName.Insert(*before[i], int(i));
     }
 
-    TFileChanges Run(const TFileEntries& now)
+    TFileChanges Run(const TFileEntries& now, bool forCommand)
     {
         TFileEntries left = Without(now, [this](const TFileEntry& file) {
             const int was = Namesake(file);
@@ -48,7 +47,11 @@ public:
         for (const TFileEntryPointer& file : left)
             fNewcomers.Insert(*file);
         left = Without(left, [this](const TFileEntry& file) { return Renamed(file); });
+        const size_t known = fChanges.Changed.size();
         fChanges.Added = Without(left, [this](const TFileEntry& file) { return SavedAnew(file); });
+        for (size_t i = known; i < fChanges.Changed.size() && forCommand; ++i)
+            if (const auto& [was, now] = fChanges.Changed[i]; !now->IsFolder && !IEIsStillThere(was->File()))
+                fChanges.Unseen.push_back(now);
         for (size_t i = 0; i < fBefore.size(); ++i)
             if (!fMet[i])
                 fChanges.Gone.push_back(fBefore[i]);
@@ -106,15 +109,12 @@ private:
         if (namesake < 0 || (!file.IsFolder && fByIdentity.contains(IEHashOfFile(file.Id))))
             return -1;
         const TFileEntry& was = *fBefore[size_t(namesake)];
-        if (fOnlySeen && !file.IsFolder && !IEIsStillThere(was.File()))
-            return -1;
         const bool isSame = !file.IsFolder || was.Id.Created == file.Id.Created;
         const bool isKind = was.IsFolder == file.IsFolder && was.Id.IsLink == file.Id.IsLink;
         return !was.IsReplaced && isKind && isSame && LieTogether(was, file) ? namesake : -1;
     }
 
     const TFileEntries& fBefore;
-    const bool fOnlySeen;
     std::vector<bool> fMet;
     TFileIndex fByName, fNewcomers;
     QHash<size_t, int> fByIdentity;
@@ -129,7 +129,7 @@ bool IsBackupName(QStringView name, QStringView original)
     return name.startsWith(original) && !ending.isEmpty() && !ending[0].isLetterOrNumber() && !ending[0].isSpace();
 }
 
-TFileChanges CompareFiles(const TFileEntries& before, const TFileEntries& now, bool onlySeen)
+TFileChanges CompareFiles(const TFileEntries& before, const TFileEntries& now, bool forCommand)
 {
-    return TComparison(before, onlySeen).Run(now);
+    return TComparison(before).Run(now, forCommand);
 }

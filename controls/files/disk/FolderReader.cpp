@@ -237,7 +237,7 @@ private:
     {
         TFolderBatch batch { {}, {}, state, fFilesSize, fObjectCount };
         if (fRequest.Known) {
-            batch.Changes = CompareFiles(*fRequest.Known, std::exchange(fEntries, {}), fRequest.OnlySeen);
+            batch.Changes = CompareFiles(*fRequest.Known, std::exchange(fEntries, {}), fRequest.ForCommand);
             return batch;
         }
         std::sort(fEntries.begin(), fEntries.end(), fRequest.Order);

@@ -25,7 +25,7 @@ struct TFolderRequest
     TFileOrder Order;
     bool AskSubfolders = false; // find out which folders have folders in them
     bool OpensAll = false; // only then some network drives tell what others have made of a file
-    bool OnlySeen = false; // see CompareFiles
+    bool ForCommand = false; // see CompareFiles
     bool InBatches = true; // false: everything in one delivery, after one without what is on network volumes
 };
 

@@ -124,6 +124,7 @@ void TFileList::SetFiles(TFileListModel* files)
     connect(files, &TFileListModel::AboutToArrange, this, &TFileList::TakeSelection);
     connect(files, &TFileListModel::Arranged, this, &TFileList::GiveSelectionBack);
     connect(files, &TFileListModel::AboutToRemove, this, &TFileList::KeepPlace);
+    connect(files, &TFileListModel::Unseen, this, &TFileList::LeaveOut);
     connect(files, &TFileListModel::dataChanged, this, [this](const QModelIndex& first) {
         if (first.column() == fcName) // the file itself, not only what is known of it: its thumbnail is old
             AskSoon();
@@ -448,6 +449,23 @@ int TFileList::Next(int direction) const
 void TFileList::GoOnAfter(const QStringList& leaving)
 {
     fLeaving = { leaving.begin(), leaving.end() };
+}
+
+// They are selected no more. A step leads there first, so that they are seen.
+void TFileList::LeaveOut(const std::vector<bool>& rows)
+{
+    const std::vector<int> selected = SelectedRows();
+    std::vector<bool> staying(rows.size() + 1, false);
+    for (const int row : selected)
+        staying[size_t(row)] = !rows[size_t(row)];
+    if (std::ranges::count(staying, true) == std::ssize(selected))
+        return;
+    TellLeftOut(selected, rows);
+    selectionModel()->select(SelectionOf(staying), QItemSelectionModel::ClearAndSelect);
+    if (SelectedCount() > 0)
+        selectionModel()->setCurrentIndex(IndexOf(SelectedRow()), QItemSelectionModel::NoUpdate);
+    else
+        fHasLostCurrent = true;
 }
 
 void TFileList::TellLeftOut(const std::vector<int>& selected, const std::vector<bool>& leaving) const

@@ -198,6 +198,7 @@ private:
     TThumbnailMaker::TWish WishOf(int row, bool factsOnly = false) const;
     void ChooseFile(const QString& path);
     void KeepPlace(const std::vector<bool>& leaving);
+    void LeaveOut(const std::vector<bool>& rows);
     void TellLeftOut(const std::vector<int>& selected, const std::vector<bool>& leaving) const;
     void ShowCurrent();
     void LookElsewhere();

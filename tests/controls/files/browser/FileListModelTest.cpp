@@ -572,24 +572,7 @@ TEST(FileListModel, SaysWhenTheFolderIsGoneAndSeesItComeBack)
 }
 
 // Nobody tells of what another computer does on a network drive: a command finds it when it looks.
-TEST(FileChanges, AFileThatNobodyHasSeenIsNotTheOneThatWasChosen)
-{
-    const auto entry = [](const char* name, quint64 number) {
-        TFileEntry file;
-        file.Folder = "/nas";
-        file.Name = name;
-        file.Id = { .Volume = 1, .Number = number };
-        return std::make_shared<const TFileEntry>(file);
-    };
-    const TFileEntries before = { entry("a", 1), entry("b", 2) }, now = { entry("a", 3), entry("c", 2) };
-    const TFileChanges shown = CompareFiles(before, now), forCommand = CompareFiles(before, now, true);
-    EXPECT_EQ(shown.Changed.size(), 2u);
-    ASSERT_TRUE(forCommand.Changed.size() == 1 && forCommand.Gone.size() == 1 && forCommand.Added.size() == 1);
-    EXPECT_EQ(forCommand.Changed[0].Now->Name, "c");
-    EXPECT_EQ(forCommand.Added[0]->Id.Number, 3u);
-}
-
-TEST(FileChanges, APictureThatWasSeenStaysTheChosenOneThoughOthersSaveItAnew)
+TEST(FileChanges, ACommandIsMeantForThePictureThatWasSeenAlsoWhenOthersHaveSavedItAnew)
 {
     const TTestFolder folder;
     const auto entry = [&folder](const char* name) {
@@ -602,14 +585,26 @@ TEST(FileChanges, APictureThatWasSeenStaysTheChosenOneThoughOthersSaveItAnew)
     const auto photo = [](const char* comment, const char* image) {
         return QByteArray("\xFF\xD8\xFF\xFE\0\x03", 6) + comment + "\xFF\xDA" + image;
     };
-    for (const char* name : { "a.jpg", "b.jpg" })
-        IENoteSeen(IEFileAt(folder.Write(name, photo("1", "image"))));
-    const TFileEntries before = { entry("a.jpg"), entry("b.jpg") };
-    for (const auto& [name, image] : { std::pair("a.jpg", "image"), std::pair("b.jpg", "other") })
+    TFileEntries before, now;
+    for (const char* name : { "renamed", "same", "other", "unseen" }) {
+        folder.Write(name, photo("1", "image"));
+        if (name != QByteArrayView("unseen"))
+            IENoteSeen(IEFileAt(folder.Path(name)));
+        before.push_back(entry(name));
+    }
+    QFile::rename(folder.Path("renamed"), folder.Path("now"));
+    for (const auto& [name, image] : { std::pair("same", "image"), { "other", "other" }, { "unseen", "image" } })
         ASSERT_EQ(rename(qPrintable(folder.Write("new", photo("2", image))), qPrintable(folder.Path(name))), 0);
-    const TFileChanges changes = CompareFiles(before, { entry("a.jpg"), entry("b.jpg") }, true);
-    ASSERT_TRUE(changes.Changed.size() == 1 && changes.Gone.size() == 1 && changes.Added.size() == 1);
-    EXPECT_EQ(changes.Changed[0].Now->Name, "a.jpg");
+    for (const char* name : { "now", "same", "other", "unseen" })
+        now.push_back(entry(name));
+    for (const bool forCommand : { false, true }) {
+        QStringList unseen;
+        const TFileChanges changes = CompareFiles(before, now, forCommand);
+        EXPECT_EQ(changes.Changed.size(), 4u);
+        for (const TFileEntryPointer& file : changes.Unseen)
+            unseen += file->Name;
+        EXPECT_EQ(unseen, forCommand ? QStringList({ "other", "unseen" }) : QStringList());
+    }
 }
 
 TEST(FileListModel, ACommandNeverMeetsAFolderThatHasTakenThePlace)

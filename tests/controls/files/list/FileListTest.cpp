@@ -456,6 +456,23 @@ TEST_F(FileList, WhoeverWalksItMeetsEachFileOnce)
     }
 }
 
+TEST_F(FileList, AStepLeadsFirstToAPictureThatNobodyHasSeenYet)
+{
+    Show(6);
+    List->SelectRow(3);
+    Q_EMIT List->Files()->Unseen({ false, false, false, true, false, false });
+    EXPECT_EQ(List->SelectedCount(), 0);
+    EXPECT_TRUE(QToolTip::text().contains("1 chosen")) << qPrintable(QToolTip::text());
+    Press(Qt::Key_Right);
+    EXPECT_EQ(List->SelectedRows(), std::vector({ 3 }));
+    Click(2);
+    Click(4, Qt::ShiftModifier);
+    TMessageCatcher messages;
+    Q_EMIT List->Files()->Unseen({ false, false, true, false, false, false });
+    EXPECT_EQ(List->SelectedRows(), std::vector({ 3, 4 }));
+    EXPECT_TRUE(WaitFor([&] { return messages.Texts.join("").endsWith(Folder.Path("f0002.txt")); }));
+}
+
 TEST_F(FileList, SaysWhenACommandDoesNotMeetAllThatWasChosen)
 {
     Show(3);
