@@ -22,6 +22,10 @@
 
 namespace {
 
+// For what other programs do to a file on a Windows share
+constexpr int MostTimes = 20;
+constexpr std::chrono::milliseconds Pause(30);
+
 // For file systems that can't refuse to replace: something empty takes the name, and may then be replaced.
 int MoveOverPlaceholder(int folder, const char* name, int newFolder, const char* newName)
 {
@@ -35,9 +39,15 @@ int MoveOverPlaceholder(int folder, const char* name, int newFolder, const char*
         return errno;
     if (!isFolder)
         close(made);
-    if (renameat(folder, name, newFolder, newName) == 0)
+    const auto move = [&] { return renameat(folder, name, newFolder, newName) == 0 ? 0 : errno; };
+    int error = move();
+    // A Windows share refuses while another program looks into what is new, as file managers do at once.
+    for (int times = 1; error == EACCES && times < MostTimes; ++times) {
+        std::this_thread::sleep_for(Pause);
+        error = move();
+    }
+    if (error == 0)
         return 0;
-    const int error = errno;
     if (isFolder || (fstatat(newFolder, newName, &facts, AT_SYMLINK_NOFOLLOW) == 0 && facts.st_size == 0))
         unlinkat(newFolder, newName, isFolder ? AT_REMOVEDIR : 0);
     return error;
@@ -165,8 +175,6 @@ int MoveReplacing(int folder, const char* name, int newFolder, const char* newNa
 // For a second this computer remembers that there was no such name. Only reading the folder tells it otherwise.
 bool AwaitReplaced(const QString& path)
 {
-    constexpr int MostTimes = 20;
-    constexpr std::chrono::milliseconds Pause(30);
     const QByteArray whole = QFile::encodeName(path), name = whole.sliced(whole.lastIndexOf('/') + 1);
     const TOpenFolder folder(whole.chopped(name.size()));
     struct stat facts;
