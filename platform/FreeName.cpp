@@ -60,11 +60,30 @@ int Move(int folder, const char* name, int newFolder, const char* newName)
     return errno == EINVAL ? MoveOverPlaceholder(folder, name, newFolder, newName) : errno;
 }
 
-// Back to its name, or to the next free one where somebody has taken that meanwhile.
+bool Lists(const TOpenFolder& folder, const QByteArray& name)
+{
+    std::vector<TOpenFolder::TItem> items;
+    return !folder.Read(items) || std::ranges::find(items, name, &TOpenFolder::TItem::Name) != items.end();
+}
+
+// Back to its name, or to the next free one where somebody has taken that meanwhile. On a Windows share, what a program
+// still has open under the name seems to have it.
 void MoveBack(int folder, const char* name, int oldFolder, const char* oldName)
 {
-    for (QByteArray back = oldName; Move(folder, name, oldFolder, back.constData()) == EEXIST;)
-        back = FreeName(oldName, oldFolder);
+    int error = Move(folder, name, oldFolder, oldName);
+    if (error == EEXIST && !Lists(TOpenFolder(PathOfHandle(oldFolder)), oldName))
+        error = renameat(folder, name, oldFolder, oldName) == 0 ? 0 : EEXIST;
+    while (error == EEXIST)
+        error = Move(folder, name, oldFolder, FreeName(oldName, oldFolder).constData());
+}
+
+// The same file, but Linux asks the drive. By its own name it would tell of one that a program here has opened before
+// others saved it anew.
+QByteArray OtherSpelling(int folder, const QByteArray& name)
+{
+    struct stat facts;
+    const QByteArray upper = name.toUpper(), other = upper == name ? name.toLower() : upper;
+    return fstatat(folder, other.constData(), &facts, AT_SYMLINK_NOFOLLOW) == 0 ? other : name;
 }
 
 // Also one that the desktop has connected.
@@ -164,7 +183,7 @@ int MoveReplacing(int folder, const char* name, int newFolder, const char* newNa
     }
     if (error != 0)
         return error == ENOENT ? ESTALE : error;
-    error = isMeant(aside.constData()) ? Move(folder, name, newFolder, newName) : ESTALE;
+    error = isMeant(OtherSpelling(newFolder, aside).constData()) ? Move(folder, name, newFolder, newName) : ESTALE;
     if (error == 0)
         unlinkat(newFolder, aside.constData(), 0);
     else
