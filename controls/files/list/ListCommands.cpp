@@ -31,7 +31,7 @@ void DeleteSelected(TFileList& list, bool permanently)
     const auto findLeft = [files] {
         QSet<QString> left;
         for (const TFile& file : files)
-            if (IEIsStillThere(file))
+            if (IEIsStillThere(file) || IEIdOfFile(file.Path).Exists()) // or others have replaced it
                 left += file.Path;
         return left;
     };
