@@ -78,10 +78,10 @@ TFile TFollowedFiles::FileOrNewVersion(qsizetype index) const
     if (!file.Path.isEmpty())
         return file;
     constexpr std::chrono::seconds WhileItIsWritten(2); // it gets the name at its end
-    const TFile now = IEFileAt(NewFile(fFiles[index], MovedFiles().Since(fMoves)).Path);
+    const TFile known = NewFile(fFiles[index], MovedFiles().Since(fMoves)), now = IEFileAt(known.Path);
     // Where nobody knows when a file was made, as on network drives, this may be any other.
     const bool isNewer = std::chrono::nanoseconds(now.Id.Created) > (fTime - WhileItIsWritten).time_since_epoch();
-    return now.Id.Exists() && !now.Id.IsFolder && isNewer ? now : TFile();
+    return now.Id.Exists() && !now.Id.IsFolder && isNewer && !IEIsAnotherPicture(known) ? now : TFile();
 }
 
 QString TFollowedFiles::Work(qsizetype index, const std::function<QString(const TFile& file)>& work) const

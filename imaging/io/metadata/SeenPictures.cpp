@@ -32,6 +32,12 @@ QByteArray ImageDataAt(const QString& path, TFileId& id)
     return image;
 }
 
+QByteArray SeenOf(const TFile& file)
+{
+    const std::lock_guard lock(SeenPictures().Lock);
+    return SeenPictures().ImageData.value(IEHashOfFile(file.Id));
+}
+
 } // namespace
 
 void IENoteSeen(const TFile& file)
@@ -52,12 +58,18 @@ bool IEIsStillThere(const TFile& file)
 {
     if (file.IsThere())
         return true;
-    std::unique_lock lock(SeenPictures().Lock);
-    const QByteArray seen = SeenPictures().ImageData.value(IEHashOfFile(file.Id));
-    lock.unlock();
+    const QByteArray seen = SeenOf(file);
     TFileId now;
     if (seen.isEmpty() || ImageDataAt(file.Path, now) != seen)
         return false;
     IENoteSavedAnew(file.Id, now);
     return true;
+}
+
+bool IEIsAnotherPicture(const TFile& file)
+{
+    const QByteArray seen = SeenOf(file);
+    TFileId now;
+    const QByteArray image = seen.isEmpty() ? QByteArray() : ImageDataAt(file.Path, now);
+    return !image.isEmpty() && image != seen;
 }

@@ -284,5 +284,8 @@ TEST(FollowedFiles, OnANetworkDriveThePictureThatWasSeenIsKnownAgainAndNoOtherTa
     EXPECT_EQ(write(2), WhyMissing(c)) << "nobody has seen it";
     replace(a, photo("3", "one"));
     EXPECT_EQ(write(0), "");
+    HidesWhenMade = false; // Windows shares tell it
+    replace(a, photo("4", "two"));
+    EXPECT_EQ(write(0), WhyMissing(a)) << "another picture, though it is new";
     EXPECT_EQ(written, QStringList(a));
 }
