@@ -44,7 +44,8 @@ TPortableMode::~TPortableMode()
     if (!IsPortable())
         return;
     fMarker.close(); // other programs may hold a newer one, since the stick was pulled and put back
-    if (fMarker.open(QIODevice::ReadOnly) && flock(fMarker.handle(), LOCK_EX | LOCK_NB) != 0)
+    // On an NFS drive, only what is open to write can be locked so.
+    if (fMarker.open(QIODevice::ReadWrite | QIODevice::ExistingOnly) && flock(fMarker.handle(), LOCK_EX | LOCK_NB) != 0)
         return;
     DeleteFolderSilently(ThumbnailsFolder());
     QDir().rmdir(LocalFolder()); // only without a wallpaper
