@@ -71,8 +71,10 @@ bool Lists(const TOpenFolder& folder, const QByteArray& name)
 void MoveBack(int folder, const char* name, int oldFolder, const char* oldName)
 {
     int error = Move(folder, name, oldFolder, oldName);
-    if (error == EEXIST && !Lists(TOpenFolder(PathOfHandle(oldFolder)), oldName))
-        error = renameat(folder, name, oldFolder, oldName) == 0 ? 0 : EEXIST;
+    if (const TOpenFolder there(PathOfHandle(oldFolder)); error == EEXIST && !Lists(there, oldName)) {
+        renameat(folder, name, oldFolder, oldName);
+        error = Lists(there, oldName) ? 0 : EEXIST; // where both names seem to be one file, nothing happens
+    }
     while (error == EEXIST)
         error = Move(folder, name, oldFolder, FreeName(oldName, oldFolder).constData());
 }
@@ -183,7 +185,8 @@ int MoveReplacing(int folder, const char* name, int newFolder, const char* newNa
     }
     if (error != 0)
         return error == ENOENT ? ESTALE : error;
-    error = isMeant(OtherSpelling(newFolder, aside).constData()) ? Move(folder, name, newFolder, newName) : ESTALE;
+    const bool isRight = isMeant(aside.constData()) && isMeant(OtherSpelling(newFolder, aside).constData());
+    error = isRight ? Move(folder, name, newFolder, newName) : ESTALE;
     if (error == 0)
         unlinkat(newFolder, aside.constData(), 0);
     else
