@@ -79,13 +79,14 @@ void MoveBack(int folder, const char* name, int oldFolder, const char* oldName)
         error = Move(folder, name, oldFolder, FreeName(oldName, oldFolder).constData());
 }
 
-// The same file, but Linux asks the drive. By its own name it would tell of one that a program here has opened before
-// others saved it anew.
-QByteArray OtherSpelling(int folder, const QByteArray& name)
+// By its own name, Linux may tell of a file that a program here has opened before others saved it anew. By another
+// spelling of the name it asks the drive.
+bool IsMeantByAnySpelling(int folder, const QByteArray& name, const TIsMeant& isMeant)
 {
     struct stat facts;
     const QByteArray upper = name.toUpper(), other = upper == name ? name.toLower() : upper;
-    return fstatat(folder, other.constData(), &facts, AT_SYMLINK_NOFOLLOW) == 0 ? other : name;
+    return isMeant(name.constData())
+        && (fstatat(folder, other.constData(), &facts, AT_SYMLINK_NOFOLLOW) != 0 || isMeant(other.constData()));
 }
 
 // Also one that the desktop has connected.
@@ -185,8 +186,7 @@ int MoveReplacing(int folder, const char* name, int newFolder, const char* newNa
     }
     if (error != 0)
         return error == ENOENT ? ESTALE : error;
-    const bool isRight = isMeant(aside.constData()) && isMeant(OtherSpelling(newFolder, aside).constData());
-    error = isRight ? Move(folder, name, newFolder, newName) : ESTALE;
+    error = IsMeantByAnySpelling(newFolder, aside, isMeant) ? Move(folder, name, newFolder, newName) : ESTALE;
     if (error == 0)
         unlinkat(newFolder, aside.constData(), 0);
     else

@@ -106,6 +106,10 @@ TEST(FreeName, AFileThatIsReplacedOnAShareStaysUntilTheNewOneHasItsName)
     Refused.clear();
     EXPECT_EQ(replace(isAnotherAside), ESTALE);
     EXPECT_EQ(files(), "new:new photo.jpg:old photo.jpg~:backup");
+    put("PHOTO.JPG~~", "as the drive tells it");
+    EXPECT_EQ(replace([](const char* name) { return qstrcmp(name, "PHOTO.JPG~~") != 0; }), ESTALE);
+    ASSERT_TRUE(QFile::remove(dir.filePath("PHOTO.JPG~~")));
+    EXPECT_EQ(files(), "new:new photo.jpg:old photo.jpg~:backup");
     asked.clear();
     EXPECT_EQ(replace(isMeant), 0);
     EXPECT_EQ(files(), "photo.jpg:new photo.jpg~:backup");
