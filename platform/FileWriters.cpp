@@ -2,6 +2,7 @@
 
 #include "platform/BackgroundWork.h"
 #include "platform/FileId.h"
+#include "platform/FreeName.h"
 #include "platform/OpenFolder.h"
 #include "platform/TemporaryFile.h"
 #include "platform/Volumes.h"
@@ -58,6 +59,19 @@ bool IsOld(const TFileStamp& file, const TOpenFolder& folder)
     const std::chrono::nanoseconds age(IEStampOfFile(known).Time - file.Time);
     close(known);
     return std::chrono::abs(age) > Rest;
+}
+
+// Windows shares tell only the time at which the writing began until it ends. But they lend a file as a whole, and only
+// while nobody else has it open.
+bool IsOpenOnShare(int known, const TOpenFolder& folder)
+{
+    if (!IsWindowsShare(folder.Handle()))
+        return false;
+    const int file = open(PathOfHandle(known).constData(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+    fcntl(file, F_SETSIG, SIGURG); // as above
+    const bool isOpen = fcntl(file, F_SETLEASE, F_WRLCK) != 0 && errno == EAGAIN;
+    close(file);
+    return isOpen;
 }
 
 class TWritten
@@ -131,7 +145,9 @@ bool IEAwaitWriters(const TOpenFolder& folder, const QByteArray& name)
             return true;
         const auto rests = [&] {
             const bool isFirst = before.Size < 0;
-            return isFirst ? Written().Has(now) || IsOld(now, folder) : now == before && rest.hasExpired();
+            const auto mayGoOn = [&] { return IEMayBeIncomplete(facts) && IsOpenOnShare(file, folder); };
+            return isFirst ? Written().Has(now) || (IsOld(now, folder) && !mayGoOn())
+                           : now == before && rest.hasExpired();
         };
         if (isOpen ? !*isOpen : !worker || rests()) {
             waits->Forget(now);

@@ -89,7 +89,8 @@ bool IsMeantByAnySpelling(int folder, const QByteArray& name, const TIsMeant& is
         && (fstatat(folder, other.constData(), &facts, AT_SYMLINK_NOFOLLOW) != 0 || isMeant(other.constData()));
 }
 
-// Also one that the desktop has connected.
+} // namespace
+
 bool IsWindowsShare(int folder)
 {
     struct statfs volume = {};
@@ -98,8 +99,6 @@ bool IsWindowsShare(int folder)
     return type == CIFS_SUPER_MAGIC || type == SMB2_SUPER_MAGIC
         || (type == FUSE_SUPER_MAGIC && VolumeOf(QFile::decodeName(PathOfHandle(folder))).IsOfDesktop);
 }
-
-} // namespace
 
 int FreeNumber(int first, const std::function<bool(int number)>& isTaken)
 {

@@ -20,6 +20,8 @@ int FreeNumber(int first, const std::function<bool(int number)>& isTaken);
 // that there is no such file.
 QString WhyNotNamed(const QString& path, int error);
 
+bool IsWindowsShare(int folder); // also one that the desktop has connected
+
 // Moves a file or folder without ever replacing another one. Answers 0 or the system's error, EEXIST for a taken name.
 int MoveWithoutReplacing(const QByteArray& from, const QByteArray& to);
 int MoveWithoutReplacing(int folder, const char* name, int newFolder, const char* newName); // in open folders

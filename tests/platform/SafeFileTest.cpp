@@ -1,5 +1,6 @@
 #include "platform/SafeFile.h"
 #include "platform/BackgroundWork.h"
+#include "tests/platform/VolumeType.h"
 
 #include <QDir>
 #include <QElapsedTimer>
@@ -70,7 +71,7 @@ extern "C" int fcntl(int file, int command, ...)
     const long value = va_arg(more, long);
     va_end(more);
     if (IsOfOthers && command == F_SETLEASE) {
-        errno = EACCES;
+        errno = value == F_WRLCK ? EAGAIN : EACCES;
         return -1;
     }
     return int(syscall(SYS_fcntl, file, command, value));
@@ -313,6 +314,12 @@ TEST_F(SafeFile, WaitsForAFileToRestWhereNobodyKnowsWhoWrites)
         ASSERT_EQ(utimensat(AT_FDCWD, QFile::encodeName(Path).constData(), times, 0), 0);
         EXPECT_LT(timeToOpen(), 2000);
     }
+    const timespec begun { time(nullptr) - 60, 0 }, times[] = { begun, begun };
+    ASSERT_EQ(utimensat(AT_FDCWD, QFile::encodeName(Path).constData(), times, 0), 0);
+    EXPECT_LT(timeToOpen(), 2000);
+    VolumeType = SMB2_SUPER_MAGIC; // which tells no newer time until the writing ends
+    EXPECT_GE(timeToOpen(), 2000);
+    VolumeType = 0;
     IsOfOthers = false;
 }
 
