@@ -25,7 +25,7 @@ void TOptionGroup::Read(TIniStore& store, QStringView section)
 void TOptionGroup::Write(TIniStore& store, QStringView section) const
 {
     for (TOptionBase* option : fOptions)
-        if (option->WasChanged() || !store.HasKey(section, option->Key))
+        if (option->TakeChange() || !store.HasKey(section, option->Key))
             option->Write(store, section);
 }
 

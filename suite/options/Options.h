@@ -33,8 +33,8 @@ public:
     explicit TOptionGroup(TOptionGroup* parent = nullptr, const QString& suffix = {}); // ends its options' names
 
     void Read(TIniStore& store, QStringView section); // what is missing or damaged gets its default
-    // What was changed here since it was read, or is missing there: another computer or instance may have changed the
-    // rest.
+    // What was changed here since it was read or written, or is missing there: another computer or instance may have
+    // changed the rest.
     void Write(TIniStore& store, QStringView section) const;
     void Reset(); // as "Default Settings" does
 
@@ -81,7 +81,7 @@ protected:
     virtual void TakeDefault() = 0;
     virtual void Read(TIniStore& store, QStringView section) = 0;
     virtual void Write(TIniStore& store, QStringView section) const = 0;
-    virtual bool WasChanged() = 0; // since the last Read, also if it has the old value again
+    virtual bool TakeChange() = 0; // whether it was changed since the file was read or written
     const std::vector<TOptionBase*>& Siblings() const { return fGroup.fOptions; }
     void Notify() { fGroup.Notify(); }
 
@@ -141,20 +141,18 @@ protected:
     void TakeDefault() final { Take(Default); }
     void Read(TIniStore& store, QStringView section) final
     {
-        fRead = Stored(store, section);
-        fStored = fRead.has_value();
-        fWasChanged = false;
-        if (fRead)
-            Take(*fRead);
+        fInFile = Stored(store, section);
+        fStored = fInFile.has_value();
+        if (fInFile)
+            Take(*fInFile);
     }
-    bool WasChanged() final { return fWasChanged |= fRead != fValue; }
+    bool TakeChange() final { return std::exchange(fInFile, fValue) != fValue; }
 
     T fValue;
 
 private:
     bool fKept;
-    std::optional<T> fRead;
-    bool fWasChanged = false; // when it was written
+    std::optional<T> fInFile; // as far as this program knows
 };
 
 // ---- The kinds of rows

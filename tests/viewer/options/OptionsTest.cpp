@@ -66,9 +66,10 @@ TEST_F(ViewerOptions, WhatAnotherComputerHasChangedStays)
     Options().Thumbview.ThumbHeight = 12;
     std::ignore = Written();
     Options().Thumbview.ThumbHeight = 10;
+    ViewerIni().WriteString(OptionsSection, u"ThumbWidth_Position", "13");
     const QStringList lines = Written();
     for (const char* line :
-        { "HotTrackForThumbview_Checked=TRUE", "ThumbWidth_Position=12", "ThumbHeight_Position=10" })
+        { "HotTrackForThumbview_Checked=TRUE", "ThumbWidth_Position=13", "ThumbHeight_Position=10" })
         EXPECT_TRUE(lines.contains(line)) << line;
 }
 
