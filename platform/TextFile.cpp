@@ -1,10 +1,14 @@
 #include "platform/TextFile.h"
 
+#include "platform/OpenFolder.h"
 #include "platform/SafeFile.h"
 
 #include <QFile>
 #include <QStringDecoder>
 #include <QStringEncoder>
+
+#include <fcntl.h>
+#include <unistd.h>
 
 namespace {
 
@@ -95,6 +99,7 @@ QString IEJoinLines(const QStringList& lines)
 
 bool IEReadTextFile(const QString& path, QString& text, TIETextEncoding* encoding)
 {
+    close(OpenToAsk(AT_FDCWD, QFile::encodeName(path))); // else network drives tell what was there before
     QFile file(path);
     const bool opened = file.open(QIODevice::ReadOnly);
     text = IEDecodeText(opened ? file.readAll() : QByteArray(), encoding);
