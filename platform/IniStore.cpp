@@ -1,6 +1,7 @@
 #include "platform/IniStore.h"
 
 #include "platform/ColorText.h"
+#include "platform/OpenFolder.h"
 #include "platform/SafeFile.h"
 
 #include <QCoreApplication>
@@ -121,6 +122,8 @@ void TIniStore::Load()
 
 const TIniText& TIniStore::Current()
 {
+    if (fVersion == TFileStamp()) // network drives tell for long that there is none
+        close(OpenToAsk(AT_FDCWD, QFile::encodeName(fPath)));
     if (IEStampOfFile(fPath) != fVersion)
         Load();
     return fText;

@@ -17,8 +17,11 @@ void TOptionGroup::Read(TIniStore& store, QStringView section)
     ChangeAtOnce([&] {
         for (TOptionBase* option : fOptions) // first, since a stored choice overrules the default one
             option->TakeDefault();
-        for (TOptionBase* option : fOptions)
+        for (TOptionBase* option : fOptions) {
             option->Read(store, section);
+            if (!store.HasKey(section, option->Key))
+                std::ignore = option->TakeChange(); // another computer may store its own before
+        }
     });
 }
 

@@ -58,8 +58,7 @@ TEST_F(ViewerOptions, AllKeysAreWrittenAndTheFileKeepsItsEncoding)
 
 TEST_F(ViewerOptions, WhatAnotherComputerHasChangedStays)
 {
-    Read("HotTrackForThumbview_Checked=FALSE\nThumbWidth_Position=10\nThumbHeight_Position=10\n");
-    std::ignore = Written();
+    Read("ThumbWidth_Position=10\nThumbHeight_Position=10\n");
     ViewerIni().WriteString(OptionsSection, u"HotTrackForThumbview_Checked", "TRUE");
     ViewerIni().WriteString(OptionsSection, u"ThumbWidth_Position", "11");
     Options().Thumbview.ThumbWidth = 12;
