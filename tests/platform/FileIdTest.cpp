@@ -1,5 +1,6 @@
 #include "platform/FileId.h"
 #include "platform/SafeFile.h"
+#include "tests/support/Setting.h"
 
 #include <QDir>
 #include <QProcess>
@@ -117,7 +118,7 @@ TEST(FileId, IsOfTheFileAndNotOfItsName)
 TEST(FileId, IsOfTheFileAlsoWhereNobodyKnowsWhenItWasMade)
 {
     const QTemporaryDir folder;
-    const QScopedValueRollback<bool> silent(TellsCreation, false);
+    const auto silent = WithSetting(TellsCreation, false);
     if (IEIdOfFile(folder.path()).Created == 0)
         GTEST_SKIP() << "this volume tells nothing in its place";
     EXPECT_LT(IEIdOfFile(folder.path()).Created, 0) << "it looks like a time";

@@ -3,6 +3,8 @@
 
 #include <QToolBar>
 
+#include <optional>
+
 class TCommands;
 class TFolderBrowser;
 
