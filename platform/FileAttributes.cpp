@@ -6,6 +6,7 @@
 
 #include <algorithm>
 
+#include <linux/limits.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 #include <unistd.h>
@@ -16,10 +17,9 @@ constexpr auto AccessList = "system.posix_acl_access";
 
 bool CopyAttribute(const QByteArray& from, int to, const char* name)
 {
-    const ssize_t size = getxattr(from.constData(), name, nullptr, 0);
-    QByteArray value(std::max<ssize_t>(size, 0), 0);
-    return size >= 0 && getxattr(from.constData(), name, value.data(), size) == size
-        && fsetxattr(to, name, value.constData(), size, 0) == 0;
+    QByteArray value(XATTR_SIZE_MAX, Qt::Uninitialized); // a network takes as long to tell the size alone
+    const ssize_t size = getxattr(from.constData(), name, value.data(), value.size());
+    return size >= 0 && fsetxattr(to, name, value.constData(), size, 0) == 0;
 }
 
 } // namespace
@@ -27,8 +27,8 @@ bool CopyAttribute(const QByteArray& from, int to, const char* name)
 void IECopyAttributes(int file, int to)
 {
     const QByteArray from = PathOfHandle(file);
-    QByteArray names(listxattr(from.constData(), nullptr, 0) + 1, 0);
-    names.truncate(listxattr(from.constData(), names.data(), names.size()));
+    QByteArray names(XATTR_LIST_MAX, Qt::Uninitialized);
+    names.truncate(std::max<ssize_t>(listxattr(from.constData(), names.data(), names.size()), 0));
     for (const QByteArray& name : names.split('\0'))
         if (!name.isEmpty() && name != AccessList)
             CopyAttribute(from, to, name.constData());

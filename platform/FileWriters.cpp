@@ -49,16 +49,43 @@ std::optional<bool> IsOpenToWrite(int known, bool isOnNetwork)
     return false;
 }
 
+// What those of the volumes have told last.
+class TClocks
+{
+public:
+    void Add(const TFileStamp& newFile)
+    {
+        constexpr std::chrono::seconds Counts(10); // for many photos; it may be set, or another one take its place
+        const std::lock_guard lock(fLock);
+        fClocks[newFile.Device] = { newFile.Time, QDeadlineTimer(Counts) };
+    }
+    std::chrono::nanoseconds LeastAge(const TFileStamp& file)
+    {
+        const std::lock_guard lock(fLock);
+        const auto found = fClocks.find(file.Device);
+        const bool counts = found != fClocks.end() && !found->second.second.hasExpired();
+        return std::chrono::nanoseconds(counts ? found->second.first - file.Time : 0);
+    }
+
+private:
+    std::mutex fLock;
+    std::map<quint64, std::pair<qint64, QDeadlineTimer>> fClocks;
+};
+
 // By the clock of its volume, which tells the time of a new file: that of this computer may differ.
 bool IsOld(const TFileStamp& file, const TOpenFolder& folder)
 {
+    static auto* const clocks = new TClocks; // never deleted, since files may be saved to the very end
+    if (clocks->LeastAge(file) > Rest)
+        return true;
     TTemporaryFile made;
     const int clock = made.Create(folder, 0600);
     const int known = open(PathOfHandle(clock).constData(), O_PATH | O_CLOEXEC);
     close(clock); // some network drives tell it only now
-    const std::chrono::nanoseconds age(IEStampOfFile(known).Time - file.Time);
+    const TFileStamp now = IEStampOfFile(known);
     close(known);
-    return std::chrono::abs(age) > Rest;
+    clocks->Add(now);
+    return std::chrono::abs(std::chrono::nanoseconds(now.Time - file.Time)) > Rest;
 }
 
 // Windows shares tell only the time at which the writing began until it ends. But they lend a file as a whole, and only
