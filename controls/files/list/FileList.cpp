@@ -451,7 +451,12 @@ void TFileList::GoOnAfter(const QStringList& leaving)
     fLeaving = { leaving.begin(), leaving.end() };
 }
 
-// They are selected no more. A step leads there first, so that they are seen.
+void TFileList::LetGo()
+{
+    DeselectAll();
+    fHasLostCurrent = true;
+}
+
 void TFileList::LeaveOut(const std::vector<bool>& rows)
 {
     const std::vector<int> selected = SelectedRows();
@@ -461,11 +466,10 @@ void TFileList::LeaveOut(const std::vector<bool>& rows)
     if (std::ranges::count(staying, true) == std::ssize(selected))
         return;
     TellLeftOut(selected, rows);
+    if (std::ranges::find(staying, true) == staying.end())
+        return LetGo();
     selectionModel()->select(SelectionOf(staying), QItemSelectionModel::ClearAndSelect);
-    if (SelectedCount() > 0)
-        selectionModel()->setCurrentIndex(IndexOf(SelectedRow()), QItemSelectionModel::NoUpdate);
-    else
-        fHasLostCurrent = true;
+    selectionModel()->setCurrentIndex(IndexOf(SelectedRow()), QItemSelectionModel::NoUpdate);
 }
 
 void TFileList::TellLeftOut(const std::vector<int>& selected, const std::vector<bool>& leaving) const

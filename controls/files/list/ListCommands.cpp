@@ -1,10 +1,10 @@
 #include "controls/files/list/ListCommands.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/commands/Occasion.h"
 #include "controls/commands/Translate.h"
 #include "controls/files/list/FileList.h"
 #include "controls/files/transfer/FileOperations.h"
-#include "imaging/io/metadata/SeenPictures.h"
 #include "platform/BriefWork.h"
 
 void CopySelected(const TFileList& list)
@@ -28,29 +28,32 @@ void PasteInto(TFileList& list)
 void DeleteSelected(TFileList& list, bool permanently)
 {
     const QList<TFile> files = list.SelectedFiles();
-    const auto findLeft = [files] {
+    const auto findLeft = [files] { // also where others have replaced them
         QSet<QString> left;
         for (const TFile& file : files)
-            if (IEIsStillThere(file) || IEIdOfFile(file.Path).Exists()) // or others have replaced it
+            if (IEIdOfFile(file.Path).Exists())
                 left += file.Path;
         return left;
     };
     QStringList paths;
     for (const TFile& file : files)
         paths += file.Path;
-    const auto next = std::make_shared<QStringList>();
-    const auto putBack = [&list, paths, next](const QSet<QString>& left) {
-        if (!left.isEmpty() && list.SelectedPaths() == *next) // another Delete would be meant for those that stayed
-            list.DeselectAll();
+    const auto commands = std::make_shared<int>(); // up to this one
+    const auto putBack = [&list, paths, commands](const QSet<QString>& left) {
+        constexpr int HandsRest = 400; // milliseconds
         list.Files()->EndRemoval(paths, left);
+        if (!left.isEmpty()) // another Delete would be meant for those that stayed, unless it comes in a row
+            QTimer::singleShot(HandsRest, &list, [&list, commands] {
+                if (*commands == TOccasion::CommandsSoFar())
+                    list.LetGo();
+            });
     };
     if (!DeleteFiles(&list, files, permanently, [=, &list] { RunBrieflyThen(list, findLeft, putBack); }))
         return;
     list.Files()->BeginRemoval(paths);
-    if (list.SelectedCount() == 0) { // the next key is meant for the neighbour
+    if (list.SelectedCount() == 0) // the next key is meant for the neighbour
         list.SelectRow(list.currentIndex().row());
-        *next = list.SelectedPaths();
-    }
+    *commands = TOccasion::CommandsSoFar();
 }
 
 void MakeFolderIn(TFileList& list)

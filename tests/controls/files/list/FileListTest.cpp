@@ -373,31 +373,47 @@ TEST_F(FileList, OnlyOnesOwnDeletingSelectsTheNext)
 TEST_F(FileList, TheNeighbourOfWhatCouldNotBeDeletedIsNotChosen)
 {
     TMessageCatcher messages;
+    const auto remove = [this] { DeleteSelected(*List); };
+    const auto replace = [this](const char* name) {
+        return [this, name] {
+            List->SelectPath(Folder.Path(name));
+            ASSERT_EQ(rename(qPrintable(Folder.Write("new")), qPrintable(Folder.Path(name))), 0);
+            DeleteSelected(*List);
+        };
+    };
     const struct
     {
-        QStringList Deleted; // together
+        QStringList Chosen;
         const char* Refused;
-        QString ThenChosen;
-        QStringList Selected;
-    } cases[] = { { { "f0001.txt" }, "f0001", {}, {} }, { { "f0002.txt", "f0003.txt", "f0004.txt" }, "f0003", {}, {} },
-        { { "f0005.txt" }, "f0005", "f0007.txt", { "f0007.txt" } }, { { "f0008.txt" }, "none", {}, { "f0009.txt" } } };
+        std::vector<std::function<void()>> Keys; // quickly in a row
+        const char* Selected;
+    } cases[] = { { { "f0001.txt" }, "f0001", { remove }, "" },
+        { { "f0002.txt", "f0003.txt", "f0004.txt" }, "f0003", { remove }, "" },
+        { { "f0005.txt" }, "f0005", { remove, [this] { List->SelectPath(Folder.Path("f0007.txt")); } }, "f0007.txt" },
+        { { "f0009.txt" }, "f0009", { remove, remove }, "f0011.txt" }, // which are meant for what is seen
+        { {}, "none", { replace("f0000.txt") }, "" }, { { "f0006.txt" }, "none", { remove }, "f0007.txt" } };
     Show(12);
-    for (const auto& [deleted, refused, thenChosen, expected] : cases) {
+    for (const auto& [chosen, refused, keys, selected] : cases) {
         Refused = refused;
-        List->SelectPath(Folder.Path(deleted.first()));
-        for (const QString& name : deleted)
+        if (!chosen.isEmpty())
+            List->SelectPath(Folder.Path(chosen.first()));
+        for (const QString& name : chosen)
             List->SelectAlso({ Folder.Path(name) });
-        DeleteSelected(*List);
-        if (!thenChosen.isEmpty())
-            List->SelectPath(Folder.Path(thenChosen));
+        for (const auto& press : keys) {
+            const TOccasion key(TOccasion::Command);
+            press();
+        }
         ASSERT_TRUE(WaitFor([] { return !QuietWorkRunning() && !LongWorkRunning(); }));
-        WaitFor([] { return false; }, 300);
-        QStringList selected;
+        WaitFor([] { return false; }, 600);
+        QStringList names;
         for (const QString& path : List->SelectedPaths())
-            selected += path.section('/', -1);
-        EXPECT_EQ(selected.join(' ').toStdString(), expected.join(' ').toStdString()) << refused;
+            names += path.section('/', -1);
+        EXPECT_EQ(names.join(' ').toStdString(), selected) << refused;
     }
     Refused.clear();
+    List->LetGo();
+    Press(Qt::Key_Right);
+    EXPECT_EQ(List->SelectedFile(), "f0007.txt") << "it would be passed over";
 }
 
 TEST_F(FileList, StepsGoOnFromTheOneOfTwoThatStays)
