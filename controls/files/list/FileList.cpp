@@ -451,12 +451,6 @@ void TFileList::GoOnAfter(const QStringList& leaving)
     fLeaving = { leaving.begin(), leaving.end() };
 }
 
-void TFileList::LetGo()
-{
-    DeselectAll();
-    fHasLostCurrent = true;
-}
-
 void TFileList::LeaveOut(const std::vector<bool>& rows)
 {
     const std::vector<int> selected = SelectedRows();
@@ -466,10 +460,9 @@ void TFileList::LeaveOut(const std::vector<bool>& rows)
     if (std::ranges::count(staying, true) == std::ssize(selected))
         return;
     TellLeftOut(selected, rows);
-    if (std::ranges::find(staying, true) == staying.end())
-        return LetGo();
     selectionModel()->select(SelectionOf(staying), QItemSelectionModel::ClearAndSelect);
-    selectionModel()->setCurrentIndex(IndexOf(SelectedRow()), QItemSelectionModel::NoUpdate);
+    if (SelectedCount() > 0) // else the next step goes on from there: quick keys mean what follows
+        selectionModel()->setCurrentIndex(IndexOf(SelectedRow()), QItemSelectionModel::NoUpdate);
 }
 
 void TFileList::TellLeftOut(const std::vector<int>& selected, const std::vector<bool>& leaving) const

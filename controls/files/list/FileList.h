@@ -64,7 +64,6 @@ public:
     void SelectAll(); // with what a slow disk is still telling
     void selectAll() override;
     void DeselectAll();
-    void LetGo(); // the same, but the next step leads to what was selected
     void InvertSelection();
     [[nodiscard]] bool ReadRest(); // of the folder, for what concerns all that is in it. False: the user stopped it
 

@@ -45,7 +45,7 @@ void DeleteSelected(TFileList& list, bool permanently)
         if (!left.isEmpty()) // another Delete would be meant for those that stayed, unless it comes in a row
             QTimer::singleShot(HandsRest, &list, [&list, commands] {
                 if (*commands == TOccasion::CommandsSoFar())
-                    list.LetGo();
+                    list.DeselectAll();
             });
     };
     if (!DeleteFiles(&list, files, permanently, [=, &list] { RunBrieflyThen(list, findLeft, putBack); }))

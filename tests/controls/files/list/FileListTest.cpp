@@ -411,9 +411,6 @@ TEST_F(FileList, TheNeighbourOfWhatCouldNotBeDeletedIsNotChosen)
         EXPECT_EQ(names.join(' ').toStdString(), selected) << refused;
     }
     Refused.clear();
-    List->LetGo();
-    Press(Qt::Key_Right);
-    EXPECT_EQ(List->SelectedFile(), "f0007.txt") << "it would be passed over";
 }
 
 TEST_F(FileList, StepsGoOnFromTheOneOfTwoThatStays)
@@ -472,7 +469,7 @@ TEST_F(FileList, WhoeverWalksItMeetsEachFileOnce)
     }
 }
 
-TEST_F(FileList, AStepLeadsFirstToAPictureThatNobodyHasSeenYet)
+TEST_F(FileList, AStepGoesOnFromAPictureThatIsLeftOut)
 {
     Show(6);
     List->SelectRow(3);
@@ -480,7 +477,7 @@ TEST_F(FileList, AStepLeadsFirstToAPictureThatNobodyHasSeenYet)
     EXPECT_EQ(List->SelectedCount(), 0);
     EXPECT_TRUE(QToolTip::text().contains("1 chosen")) << qPrintable(QToolTip::text());
     Press(Qt::Key_Right);
-    EXPECT_EQ(List->SelectedRows(), std::vector({ 3 }));
+    EXPECT_EQ(List->SelectedRows(), std::vector({ 4 })) << "quick keys would all be one photo early";
     Click(2);
     Click(4, Qt::ShiftModifier);
     TMessageCatcher messages;
