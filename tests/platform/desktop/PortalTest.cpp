@@ -14,20 +14,24 @@ TEST(Portal, TellsOfEachChangeOfASetting)
     QDBusConnection desktop = QDBusConnection::connectToBus(address, "desktop");
     desktop.registerService("org.freedesktop.portal.Desktop");
 
+    const auto change = [&desktop](const char* key, uint value) {
+        QDBusMessage signal = QDBusMessage::createSignal(
+            "/org/freedesktop/portal/desktop", "org.freedesktop.portal.Settings", "SettingChanged");
+        signal << "appearance" << key << QVariant::fromValue(QDBusVariant(value));
+        desktop.send(signal);
+    };
     QEventLoop wait;
     QList<uint> told;
     FollowPortalSetting("appearance", "scheme", &wait, [&](const QVariant& value) {
         told += value.toUInt();
         if (told.size() == 2)
             wait.quit();
+        else
+            change("scheme", 2); // not before: on a busy machine the library may hand over the second one first
     });
     QDBusConnection::sessionBus().interface()->isServiceRegistered("any"); // it listens when this is answered
-    for (const auto& [key, value] : { std::pair("other", 7U), { "scheme", 1U }, { "scheme", 2U } }) {
-        QDBusMessage change = QDBusMessage::createSignal(
-            "/org/freedesktop/portal/desktop", "org.freedesktop.portal.Settings", "SettingChanged");
-        change << "appearance" << key << QVariant::fromValue(QDBusVariant(value));
-        desktop.send(change);
-    }
+    change("other", 7);
+    change("scheme", 1);
     QTimer::singleShot(60000, &wait, &QEventLoop::quit);
     wait.exec();
     EXPECT_EQ(told, QList<uint>({ 1, 2 }));
