@@ -1,5 +1,6 @@
 #include "platform/FileId.h"
 
+#include "platform/Drives.h"
 #include "platform/OpenFolder.h"
 
 #include <QFile>
@@ -7,10 +8,8 @@
 #include <QScopeGuard>
 
 #include <fcntl.h>
-#include <linux/magic.h>
 #include <sys/stat.h>
 #include <sys/sysmacros.h>
-#include <sys/vfs.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -27,6 +26,19 @@ quint64 VolumeOf(const struct statx& facts)
     return makedev(facts.stx_dev_major, facts.stx_dev_minor);
 }
 
+// NFS drives tell no time of creation, and give a file's number to the next new one at once. What the server knows a
+// file by stays when that is renamed, and is given to no other. 0 where the system can't tell it.
+qint64 InPlaceOfCreated(int folder, const char* name)
+{
+    alignas(file_handle) char room[sizeof(file_handle) + MAX_HANDLE_SZ];
+    auto& handle = *reinterpret_cast<file_handle*>(room);
+    handle.handle_bytes = MAX_HANDLE_SZ;
+    int mount;
+    if (name_to_handle_at(folder, name, &handle, &mount, AT_EMPTY_PATH) != 0)
+        return 0;
+    return std::numeric_limits<qint64>::min() | qint64(qHashBits(handle.f_handle, handle.handle_bytes));
+}
+
 // Whether the numbers of its files last: each volume is asked once. Before Linux 6.8 another one may get the same key
 // when it was taken out.
 class TKnownVolumes
@@ -41,15 +53,13 @@ public:
 
     bool Ask(const struct statx& facts, int descriptor)
     {
-        constexpr auto FromProgram = 0x65735546;
         if (const auto known = Find(facts))
             return *known;
-        struct statfs volume = {};
-        if (fstatfs(descriptor, &volume) != 0)
-            return false;
+        // Encrypted folders and some drives of virtual machines tell neither: there, what is saved anew has any number.
+        const bool tellsFilesApart = (facts.stx_mask & STATX_BTIME) || InPlaceOfCreated(descriptor, "") != 0;
+        const bool lasts = tellsFilesApart && DriveOf(descriptor).NumbersLast;
         const std::lock_guard lock(fLock);
-        return fKnown[KeyOf(facts)] = volume.f_type != FromProgram && volume.f_type != MSDOS_SUPER_MAGIC
-            && volume.f_type != EXFAT_SUPER_MAGIC;
+        return fKnown[KeyOf(facts)] = lasts;
     }
 
 private:
@@ -73,19 +83,6 @@ constexpr qint64 CardTick = 10'000'000; // nanoseconds
 qint64 CardTime(qint64 nanoseconds)
 {
     return nanoseconds - nanoseconds % CardTick;
-}
-
-// NFS drives tell no time of creation, and give a file's number to the next new one at once. What the server knows a
-// file by stays when that is renamed, and is given to no other. 0 where the system can't tell it.
-qint64 InPlaceOfCreated(int folder, const char* name)
-{
-    alignas(file_handle) char room[sizeof(file_handle) + MAX_HANDLE_SZ];
-    auto& handle = *reinterpret_cast<file_handle*>(room);
-    handle.handle_bytes = MAX_HANDLE_SZ;
-    int mount;
-    if (name_to_handle_at(folder, name, &handle, &mount, AT_EMPTY_PATH) != 0)
-        return 0;
-    return std::numeric_limits<qint64>::min() | qint64(qHashBits(handle.f_handle, handle.handle_bytes));
 }
 
 // It has this name in an open folder, or is open itself and has none.

@@ -1,11 +1,10 @@
 #include "platform/FileWriters.h"
 
 #include "platform/BackgroundWork.h"
+#include "platform/Drives.h"
 #include "platform/FileId.h"
-#include "platform/FreeName.h"
 #include "platform/OpenFolder.h"
 #include "platform/TemporaryFile.h"
-#include "platform/Volumes.h"
 
 #include <QDeadlineTimer>
 #include <QScopeGuard>
@@ -29,7 +28,7 @@ constexpr std::chrono::seconds Rest(2); // after which nobody seems to write any
 bool IsOnNetwork(int known, const struct stat& facts)
 {
     const bool isOnDisk = major(facts.st_dev) != 0; // which spares the longer question
-    return !isOnDisk && VolumeOf(QFile::decodeName(PathOfHandle(known))).IsNetwork;
+    return !isOnDisk && DriveOf(known).IsNetwork;
 }
 
 // None where the system doesn't know, as of files of others.
@@ -92,7 +91,7 @@ bool IsOld(const TFileStamp& file, const TOpenFolder& folder)
 // while nobody else has it open.
 bool IsOpenOnShare(int known, const TOpenFolder& folder)
 {
-    if (!IsWindowsShare(folder.Handle()))
+    if (DriveOf(folder.Handle()).ReplacesOpenFiles)
         return false;
     const int file = open(PathOfHandle(known).constData(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
     fcntl(file, F_SETSIG, SIGURG); // as above

@@ -1,6 +1,7 @@
 #include "platform/IniStore.h"
 
 #include "platform/ColorText.h"
+#include "platform/Drives.h"
 #include "platform/OpenFolder.h"
 #include "platform/SafeFile.h"
 
@@ -10,10 +11,8 @@
 
 #include <chrono>
 #include <fcntl.h>
-#include <linux/magic.h>
 #include <sys/file.h>
 #include <sys/stat.h>
-#include <sys/vfs.h>
 #include <thread>
 #include <unistd.h>
 
@@ -23,13 +22,11 @@ constexpr int Moment = 50; // milliseconds in which writes are collected
 constexpr int LockedMoment = 500; // until another try
 constexpr std::chrono::milliseconds NoPatience(0), OfWindow(300), AtEnd(10'000); // with who has the lock
 
-// The folder itself. On NFS drives other computers see no lock on it, but on a file that is open to write.
+// The folder itself. Where other computers see no lock on it, they do on a file that is open to write.
 int OpenToLock(const QByteArray& path)
 {
     const int folder = open(path.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    struct statfs volume = {};
-    const bool isNFS = fstatfs(folder, &volume) == 0 && volume.f_type == NFS_SUPER_MAGIC;
-    const int file = isNFS ? openat(folder, ".lock", O_RDWR | O_CREAT | O_CLOEXEC, 0600) : -1;
+    const int file = !DriveOf(folder).LocksFolders ? openat(folder, ".lock", O_RDWR | O_CREAT | O_CLOEXEC, 0600) : -1;
     if (file < 0)
         return folder;
     close(folder);

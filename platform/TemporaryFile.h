@@ -3,7 +3,7 @@
 // sees only the finished file.
 #pragma once
 
-#include "platform/FreeName.h"
+#include "platform/MovingFiles.h"
 
 #include <sys/types.h>
 
@@ -28,7 +28,7 @@ public:
     [[nodiscard]] int CheckArrived(int handle, qint64 size) const;
     // The end: 0 or the system's error, EEXIST for a taken name.
     [[nodiscard]] int TakeName(int handle, const QByteArray& name);
-    // Replaces what has the name if that is meant (FreeName.h): the look at it comes last, after the preparation.
+    // Replaces what has the name if that is meant (MovingFiles.h): the look at it comes last, after the preparation.
     [[nodiscard]] int PrepareToReplace(int handle);
     [[nodiscard]] int Replace(const QByteArray& name, const TIsMeant& isMeant);
 

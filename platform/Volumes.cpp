@@ -1,6 +1,7 @@
 #include "platform/Volumes.h"
 
 #include "platform/BackgroundWork.h"
+#include "platform/Drives.h"
 #include "platform/Failure.h"
 
 #include <QCoreApplication>
@@ -34,13 +35,6 @@ QString Unescape(const QByteArray& text)
     return QFile::decodeName(result);
 }
 
-// A "fuse" one is served by a program, which may wait for a network or a phone.
-bool IsNetwork(const QByteArray& type)
-{
-    static const QByteArrayList types = { "nfs", "nfs4", "cifs", "smb3", "9p", "virtiofs", "davfs", "ceph", "fuse" };
-    return types.contains(type) || type.startsWith("fuse.");
-}
-
 bool HoldsFilesOfUsers(const QString& path, const QByteArray& type, const QByteArray& device)
 {
     for (const char* system : { "/boot", "/snap/", "/var/", "/usr/", "/etc/", "/proc/", "/sys/", "/dev/", "/run/" })
@@ -48,7 +42,7 @@ bool HoldsFilesOfUsers(const QString& path, const QByteArray& type, const QByteA
             return false;
     if (path.contains(QLatin1String("/."))) // programs keep parts of themselves there
         return false;
-    return IsNetwork(type) || (device.startsWith("/dev/") && type != "squashfs");
+    return DriveOfType(type).IsNetwork || (device.startsWith("/dev/") && type != "squashfs");
 }
 
 // A folder in the desktop's mount, named like "smb-share:server=nas,share=photos".
@@ -107,13 +101,13 @@ std::vector<TVolume> ParseMounts(const QByteArray& mountinfo)
         if (dash < 6 || fields.size() < dash + 3)
             continue;
         QString path = Unescape(fields[4]);
-        const bool isOfDesktop = fields[dash + 1] == "fuse.gvfsd-fuse";
-        if (!isOfDesktop && !HoldsFilesOfUsers(path, fields[dash + 1], fields[dash + 2]))
+        const TDrive& drive = DriveOfType(fields[dash + 1]);
+        if (!drive.IsOfDesktop && !HoldsFilesOfUsers(path, fields[dash + 1], fields[dash + 2]))
             continue;
         bool removable = path.startsWith(QLatin1String("/media/")) || path.startsWith(QLatin1String("/run/media/"));
         TVolume volume { path, path.mid(path.lastIndexOf(QLatin1Char('/')) + 1),
-            removable ? QStringLiteral("drive-removable-media") : hardDisk, removable, IsNetwork(fields[dash + 1]),
-            isOfDesktop };
+            removable ? QStringLiteral("drive-removable-media") : hardDisk, removable, drive.IsNetwork,
+            drive.IsOfDesktop };
         auto same = [&](const TVolume& one) { return one.Path == path; };
         if (std::none_of(volumes.begin(), volumes.end(), same)) // one may be mounted over another
             volumes.push_back(volume);

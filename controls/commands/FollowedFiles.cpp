@@ -4,7 +4,7 @@
 #include "controls/commands/Translate.h"
 #include "imaging/io/metadata/SeenPictures.h"
 #include "platform/BriefWork.h"
-#include "platform/FreeName.h"
+#include "platform/MovingFiles.h"
 #include "platform/OpenFolder.h"
 
 #include <QFile>

@@ -129,7 +129,8 @@ private:
         return fsReady;
     }
 
-    // While another computer replaces a photo on a Windows share, only "photo.jpg~" is there for a moment (FreeName.h).
+    // While another computer replaces a photo on a Windows share, only "photo.jpg~" is there for a moment
+    // (MovingFiles.h).
     bool IsOneAside(const QString& path, const QSet<QString>& backups) const
     {
         const auto isIn = [&path](const TFileEntries& files, const QString& name) {

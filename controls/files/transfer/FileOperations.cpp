@@ -10,6 +10,7 @@
 #include "controls/files/transfer/TransferWindow.h"
 #include "platform/BriefWork.h"
 #include "platform/FreeName.h"
+#include "platform/MovingFiles.h"
 #include "platform/OpenFolder.h"
 #include "platform/desktop/ClipboardData.h"
 
@@ -163,7 +164,7 @@ QString FoldersText(const QList<TFile>& files)
 int GiveName(const QByteArray& from, const QByteArray& to, const TFileId& id)
 {
     const auto move = [&id](const QByteArray& name, const QByteArray& newName) {
-        const int error = MoveWithoutReplacing(AT_FDCWD, name.constData(), AT_FDCWD, newName.constData(), id);
+        const int error = MoveWithoutReplacing(name, newName, id);
         if (error == 0)
             MovedFiles().Tell({ { QFile::decodeName(name), QFile::decodeName(newName) } });
         return error;

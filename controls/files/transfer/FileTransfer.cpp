@@ -6,6 +6,7 @@
 #include "controls/files/transfer/Trash.h"
 #include "platform/FileWriters.h"
 #include "platform/FreeName.h"
+#include "platform/MovingFiles.h"
 
 #include <QDir>
 #include <QFile>

@@ -1,5 +1,6 @@
 #include "controls/files/transfer/Place.h"
 
+#include "platform/FreeName.h"
 #include "platform/OpenFolder.h"
 
 #include <algorithm>

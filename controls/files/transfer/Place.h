@@ -1,7 +1,7 @@
 // A name in an open folder, as that of a file that is copied, moved or removed, or the one that it gets.
 #pragma once
 
-#include "platform/FreeName.h"
+#include "platform/MovingFiles.h"
 
 #include <utility>
 

@@ -1,6 +1,7 @@
 #include "controls/files/transfer/Trash.h"
 
 #include "platform/FreeName.h"
+#include "platform/MovingFiles.h"
 #include "platform/OpenFolder.h"
 
 #include <QDateTime>

@@ -1,0 +1,20 @@
+// What the suite relies on, or doesn't, on each kind of drive that people keep photos on. All that differs between them
+// stands in the table in Drives.cpp; who works with files asks it.
+#pragma once
+
+class QByteArray;
+
+struct TDrive
+{
+    bool IsNetwork; // others may work there, of whom nobody tells, and it may not answer
+    bool IsOfDesktop; // a network place that the desktop has connected, and the system doesn't know
+    bool NumbersLast; // those of its files stay while it is mounted
+    bool KeepsNames; // refuses a name that is taken, also when it was taken in this very moment
+    bool TakesPlaceholders; // an empty file may take a name first: it doesn't arrive later than what replaces it
+    bool ReplacesOpenFiles; // else a file steps aside before another one gets its name (MovingFiles.h)
+    bool TellsOfOpenFiles; // else it has to be asked by another spelling of the name who has that by now
+    bool LocksFolders; // also for other computers
+};
+
+const TDrive& DriveOf(int descriptor); // on which a file or folder lies that is open, also if only for questions
+const TDrive& DriveOfType(const QByteArray& type); // as the system's list of mounts names it

@@ -1,0 +1,24 @@
+// Files get other names and replace each other, as each kind of drive allows it (Drives.h).
+#pragma once
+
+#include "platform/FileId.h"
+
+#include <QByteArray>
+
+#include <functional>
+
+// Moves a file or folder without ever replacing another one. Answers 0 or the system's error, EEXIST for a taken name.
+int MoveWithoutReplacing(int folder, const char* name, int newFolder, const char* newName); // in open folders
+// Only this very file, if one is given. ESTALE where another one has its name; that one stays, also when it has got the
+// name in this very moment.
+int MoveWithoutReplacing(int folder, const char* name, int newFolder, const char* newName, const TFileId& id);
+int MoveWithoutReplacing(const QByteArray& from, const QByteArray& to, const TFileId& id = {});
+
+// Moves a file to the place of another one, which goes. `isMeant` has the last word on that one, by the name that it
+// has then: ESTALE where it is another by now, which stays. Also after any other failure, the old one is as it was. On
+// some network drives it steps aside for a moment, as "photo.jpg~". Where any program has it open, Linux refuses the
+// new one its name there, and would delete the old one nevertheless; and only then do they tell which file it is.
+using TIsMeant = std::function<bool(const char* name)>;
+int MoveReplacing(int folder, const char* name, int newFolder, const char* newName, const TIsMeant& isMeant);
+// For whoever misses a file there: whether it has only been aside, and is back.
+bool AwaitReplaced(const QString& path);
