@@ -4,6 +4,7 @@
 #include "platform/FreeName.h"
 #include "platform/OpenFolder.h"
 
+#include <QDeadlineTimer>
 #include <QFile>
 
 #include <algorithm>
@@ -21,6 +22,21 @@ namespace {
 // For what other programs do to a file on a network drive
 constexpr int MostTimes = 20;
 constexpr std::chrono::milliseconds Pause(30);
+constexpr std::chrono::seconds Longest(2);
+
+// Windows shares refuse to rename what any program has open, and file managers look into all that is new at once. The
+// system's own say EACCES then, those of GNOME EINVAL, and KDE's say EIO for nearly all that fails.
+int MoveOnceClosed(int folder, const char* name, int newFolder, const char* newName)
+{
+    const auto move = [&] { return renameat(folder, name, newFolder, newName) == 0 ? 0 : errno; };
+    const auto mayBeOpen = [](int error) { return error == EACCES || error == EINVAL || error == EIO; };
+    int error = move();
+    if (!mayBeOpen(error) || DriveOf(newFolder).ReplacesOpenFiles)
+        return error;
+    for (const QDeadlineTimer end(Longest); mayBeOpen(error) && !end.hasExpired(); error = move())
+        std::this_thread::sleep_for(Pause);
+    return error;
+}
 
 // For file systems that can't refuse to replace: something empty takes the name, and may then be replaced.
 int MoveOverPlaceholder(int folder, const char* name, int newFolder, const char* newName)
@@ -35,13 +51,7 @@ int MoveOverPlaceholder(int folder, const char* name, int newFolder, const char*
         return errno;
     if (!isFolder)
         close(made);
-    const auto move = [&] { return renameat(folder, name, newFolder, newName) == 0 ? 0 : errno; };
-    int error = move();
-    // A Windows share refuses while another program looks into what is new, as file managers do at once.
-    for (int times = 1; error == EACCES && times < MostTimes; ++times) {
-        std::this_thread::sleep_for(Pause);
-        error = move();
-    }
+    const int error = MoveOnceClosed(folder, name, newFolder, newName);
     if (error == 0)
         return 0;
     if (isFolder || (fstatat(newFolder, newName, &facts, AT_SYMLINK_NOFOLLOW) == 0 && facts.st_size == 0))
@@ -61,9 +71,13 @@ int Move(int folder, const char* name, int newFolder, const char* newName)
 {
     if (renameat2(folder, name, newFolder, newName, RENAME_NOREPLACE) == 0)
         return 0;
-    if (errno != EINVAL)
-        return errno;
-    return (DriveOf(newFolder).TakesPlaceholders ? MoveOverPlaceholder : MoveIfFree)(folder, name, newFolder, newName);
+    const int error = errno;
+    if (error != EINVAL && error != EIO)
+        return error;
+    const TDrive& drive = DriveOf(newFolder);
+    if (error == EIO && drive.ReplacesOpenFiles)
+        return error;
+    return (drive.TakesPlaceholders ? MoveOverPlaceholder : MoveIfFree)(folder, name, newFolder, newName);
 }
 
 bool Lists(const TOpenFolder& folder, const QByteArray& name)

@@ -12,12 +12,26 @@
 #include <unistd.h>
 
 static QByteArray Refused; // the name that a server doesn't give to a file just now
+static int Refusals = 0, RefusedWith = 0; // so often any file, since somebody has it open
 
 extern "C" int renameat2(int folder, const char* name, int newFolder, const char* newName, unsigned flags) noexcept
 {
+    if (Refusals > 0) {
+        errno = RefusedWith;
+        return -1;
+    }
     if (Refused.isEmpty() || !QByteArray(name).endsWith(Refused))
         return int(syscall(SYS_renameat2, folder, name, newFolder, newName, flags));
     errno = EACCES;
+    return -1;
+}
+
+extern "C" int renameat(int folder, const char* name, int newFolder, const char* newName) noexcept
+{
+    if (Refusals == 0)
+        return int(syscall(SYS_renameat, folder, name, newFolder, newName));
+    --Refusals;
+    errno = RefusedWith;
     return -1;
 }
 
@@ -95,6 +109,27 @@ TEST(MovingFiles, AFileThatIsReplacedOnAShareStaysUntilTheNewOneHasItsName)
     EXPECT_EQ(replace(isMeant), 0);
     EXPECT_EQ(files(), "photo.jpg:newer photo.jpg~:backup");
     close(handle);
+}
+
+TEST(MovingFiles, AFileOnAShareMovesOnceOthersHaveClosedIt)
+{
+    const QTemporaryDir folder;
+    const QByteArray old = QFile::encodeName(folder.filePath("old")),
+                     renamed = QFile::encodeName(folder.filePath("new"));
+    ASSERT_TRUE(QFile(folder.filePath("old")).open(QIODevice::WriteOnly));
+    for (const int error : { EACCES, EINVAL, EIO }) {
+        RefusedWith = error;
+        VolumeType = SMB2_SUPER_MAGIC;
+        Refusals = 3;
+        EXPECT_EQ(MoveWithoutReplacing(old, renamed), 0) << error;
+        EXPECT_EQ(MoveWithoutReplacing(renamed, old), 0) << error;
+    }
+    VolumeType = 0; // a disk that fails is left alone
+    Refusals = 1;
+    EXPECT_EQ(MoveWithoutReplacing(old, renamed), EIO);
+    EXPECT_EQ(Refusals, 1);
+    Refusals = 0;
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList("old"));
 }
 
 } // namespace
