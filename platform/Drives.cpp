@@ -1,5 +1,7 @@
 #include "platform/Drives.h"
 
+#include "platform/OpenFolder.h"
+
 #include <QByteArray>
 #include <QFile>
 
@@ -29,24 +31,32 @@ constexpr TRow Rows[] = {
     //                      |  |  |  |  |  replaces open files
     //                      |  |  |  |  |  |  tells of open files
     //                      |  |  |  |  |  |  |  locks folders
-    { "",                 { 0, 0, 1, 1, 1, 1, 1, 1 } }, // disks
-    { "vfat",             { 0, 0, 0, 1, 1, 1, 1, 1 } }, // cards and sticks
-    { "exfat",            { 0, 0, 0, 1, 1, 1, 1, 1 } },
-    { "fuseblk",          { 0, 0, 0, 1, 1, 1, 1, 1 } },
-    { "cifs",             { 1, 0, 1, 0, 1, 0, 0, 1 } }, // Windows shares
-    { "smb3",             { 1, 0, 1, 0, 1, 0, 0, 1 } },
-    { "nfs",              { 1, 0, 1, 1, 1, 1, 1, 0 } },
-    { "nfs4",             { 1, 0, 1, 1, 1, 1, 1, 0 } },
-    { "9p",               { 1, 0, 1, 1, 1, 1, 1, 1 } },
-    { "ceph",             { 1, 0, 1, 1, 1, 1, 1, 1 } },
-    { "virtiofs",         { 1, 0, 0, 1, 1, 1, 1, 1 } },
-    { "fuse.gvfsd-fuse",  { 1, 1, 0, 0, 1, 0, 1, 1 } }, // GNOME's file manager
-    { "fuse.kio-fuse",    { 1, 1, 0, 0, 1, 0, 1, 1 } }, // KDE's
-    { "fuse.sshfs",       { 1, 0, 0, 1, 1, 1, 1, 1 } },
-    { "davfs",            { 1, 0, 0, 1, 0, 1, 1, 1 } },
-    { "fuse",             { 1, 0, 0, 1, 0, 1, 1, 1 } }, // clouds and other programs, which may write late
+    //                      |  |  |  |  |  |  |  |  lets the system rename
+    { "",                 { 0, 0, 1, 1, 1, 1, 1, 1, 1 } }, // disks
+    { "vfat",             { 0, 0, 0, 1, 1, 1, 1, 1, 1 } }, // cards and sticks
+    { "exfat",            { 0, 0, 0, 1, 1, 1, 1, 1, 1 } },
+    { "fuseblk",          { 0, 0, 0, 1, 1, 1, 1, 1, 1 } },
+    { "cifs",             { 1, 0, 1, 0, 1, 0, 0, 1, 1 } }, // Windows shares
+    { "smb3",             { 1, 0, 1, 0, 1, 0, 0, 1, 1 } },
+    { "nfs",              { 1, 0, 1, 1, 1, 1, 1, 0, 1 } },
+    { "nfs4",             { 1, 0, 1, 1, 1, 1, 1, 0, 1 } },
+    { "9p",               { 1, 0, 1, 1, 1, 1, 1, 1, 1 } },
+    { "ceph",             { 1, 0, 1, 1, 1, 1, 1, 1, 1 } },
+    { "virtiofs",         { 1, 0, 0, 1, 1, 1, 1, 1, 1 } },
+    { "fuse.gvfsd-fuse",  { 1, 1, 0, 0, 1, 0, 1, 1, 1 } }, // GNOME's file manager
+    { "gvfs dav",         { 1, 1, 0, 1, 1, 0, 1, 1, 0 } }, // its WebDAV places, as of Nextcloud
+    { "fuse.kio-fuse",    { 1, 1, 0, 0, 1, 0, 1, 1, 1 } }, // KDE's
+    { "fuse.sshfs",       { 1, 0, 0, 1, 1, 1, 1, 1, 1 } },
+    { "davfs",            { 1, 0, 0, 1, 0, 1, 1, 1, 1 } },
+    { "fuse",             { 1, 0, 0, 1, 0, 1, 1, 1, 1 } }, // clouds and other programs, which may write late
     // clang-format on
 };
+
+// GNOME has all its places in one folder: "gvfs/dav:host=cloud,ssl=true".
+bool IsWebDav(int descriptor)
+{
+    return QFile::symLinkTarget(QFile::decodeName(PathOfHandle(descriptor))).contains("/gvfs/dav:");
+}
 
 // Where the kind of the file system doesn't tell it: which program serves the files.
 QByteArray TypeOfMount(int descriptor)
@@ -55,10 +65,13 @@ QByteArray TypeOfMount(int descriptor)
     statx(descriptor, "", AT_EMPTY_PATH, STATX_MNT_ID, &facts);
     const QByteArray id = QByteArray::number(quint64(facts.stx_mnt_id)) + ' ';
     QFile mounts(QStringLiteral("/proc/self/mountinfo"));
-    if (mounts.open(QIODevice::ReadOnly))
-        for (const QByteArray& line : mounts.readAll().split('\n'))
-            if (line.startsWith(id))
-                return line.mid(line.indexOf(" - ") + 3).split(' ').first();
+    if (!mounts.open(QIODevice::ReadOnly))
+        return "fuse";
+    for (const QByteArray& line : mounts.readAll().split('\n'))
+        if (line.startsWith(id)) {
+            const QByteArray type = line.mid(line.indexOf(" - ") + 3).split(' ').first();
+            return type == "fuse.gvfsd-fuse" && IsWebDav(descriptor) ? "gvfs dav" : type;
+        }
     return "fuse";
 }
 

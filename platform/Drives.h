@@ -14,6 +14,7 @@ struct TDrive
     bool ReplacesOpenFiles; // else a file steps aside before another one gets its name (MovingFiles.h)
     bool TellsOfOpenFiles; // else it has to be asked by another spelling of the name who has that by now
     bool LocksFolders; // also for other computers
+    bool LetsSystemRename; // else the desktop's own program does it (RenameByGnome.h)
 };
 
 const TDrive& DriveOf(int descriptor); // on which a file or folder lies that is open, also if only for questions

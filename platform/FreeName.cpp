@@ -49,6 +49,9 @@ QString WhyNotNamed(const QString& path, int error)
     constexpr QStringView Refused = u"\\:*?\"<>|";
     if (error == EREMOTEIO)
         return QObject::tr("The server has not taken the whole file. It may be full or read-only.");
+    if (error == ENOPKG)
+        return QObject::tr(
+            "On this server, files can only be changed with the program \"gio\", which isn't installed.");
     const QFileInfo file(path);
     const QString name = file.fileName();
     const auto refused = std::ranges::find_if(name, [&](QChar c) { return Refused.contains(c); });

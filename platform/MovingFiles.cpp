@@ -3,6 +3,7 @@
 #include "platform/Drives.h"
 #include "platform/FreeName.h"
 #include "platform/OpenFolder.h"
+#include "platform/RenameByGnome.h"
 
 #include <QDeadlineTimer>
 #include <QFile>
@@ -69,12 +70,14 @@ int MoveIfFree(int folder, const char* name, int newFolder, const char* newName)
 
 int Move(int folder, const char* name, int newFolder, const char* newName)
 {
+    const TDrive& drive = DriveOf(newFolder);
+    if (!drive.LetsSystemRename)
+        return RenameByGnome(folder, name, newFolder, newName);
     if (renameat2(folder, name, newFolder, newName, RENAME_NOREPLACE) == 0)
         return 0;
     const int error = errno;
     if (error != EINVAL && error != EIO)
         return error;
-    const TDrive& drive = DriveOf(newFolder);
     if (error == EIO && drive.ReplacesOpenFiles)
         return error;
     return (drive.TakesPlaceholders ? MoveOverPlaceholder : MoveIfFree)(folder, name, newFolder, newName);

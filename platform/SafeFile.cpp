@@ -1,6 +1,7 @@
 #include "platform/SafeFile.h"
 
 #include "platform/CopyRange.h"
+#include "platform/Drives.h"
 #include "platform/FileAttributes.h"
 #include "platform/FileWriters.h"
 #include "platform/FreeName.h"
@@ -154,10 +155,13 @@ private:
             usleep(Pause);
     }
 
+    bool KeepsNumbers() const { return DriveOf(fFolder.Handle()).LetsSystemRename; } // of what is renamed
+
     // Some network drives know its time only afterwards.
     TFileId CloseNew(TFileStamp& written)
     {
-        const int made = open(PathOfHandle(fFile.handle()).constData(), O_PATH | O_CLOEXEC);
+        const int made = KeepsNumbers() ? open(PathOfHandle(fFile.handle()).constData(), O_PATH | O_CLOEXEC)
+                                        : OpenToAsk(fFolder.Handle(), fName);
         fFile.close();
         const TFileId id = IEIdOfFile(made);
         written = IEStampOfFile(made);
@@ -211,6 +215,8 @@ private:
     {
         if (!fOldId.NumberLasts && target != AnyVersion && !IEIsSameFile(IEIdOfFile(fFolder.Handle(), name), fOldId))
             return false; // what network drives tell below may be outdated
+        if (!KeepsNumbers())
+            return true;
         struct stat now, old = {}; // asked in this order: who is replaced in between has lost its name
         THandle known;
         known.Take(OpenToAsk(fFolder.Handle(), name));
