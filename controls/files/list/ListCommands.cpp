@@ -1,7 +1,6 @@
 #include "controls/files/list/ListCommands.h"
 
 #include "controls/commands/Messages.h"
-#include "controls/commands/Occasion.h"
 #include "controls/commands/Translate.h"
 #include "controls/files/list/FileList.h"
 #include "controls/files/transfer/FileOperations.h"
@@ -38,22 +37,12 @@ void DeleteSelected(TFileList& list, bool permanently)
     QStringList paths;
     for (const TFile& file : files)
         paths += file.Path;
-    const auto commands = std::make_shared<int>(); // up to this one
-    const auto putBack = [&list, paths, commands](const QSet<QString>& left) {
-        constexpr int HandsRest = 400; // milliseconds
-        list.Files()->EndRemoval(paths, left);
-        if (!left.isEmpty()) // another Delete would be meant for those that stayed, unless it comes in a row
-            QTimer::singleShot(HandsRest, &list, [&list, commands] {
-                if (*commands == TOccasion::CommandsSoFar())
-                    list.DeselectAll();
-            });
-    };
+    const auto putBack = [&list, paths](const QSet<QString>& left) { list.Files()->EndRemoval(paths, left); };
     if (!DeleteFiles(&list, files, permanently, [=, &list] { RunBrieflyThen(list, findLeft, putBack); }))
         return;
     list.Files()->BeginRemoval(paths);
-    if (list.SelectedCount() == 0) // the next key is meant for the neighbour
+    if (list.SelectedCount() == 0) // the next key is meant for the neighbour, also when these come back
         list.SelectRow(list.currentIndex().row());
-    *commands = TOccasion::CommandsSoFar();
 }
 
 void MakeFolderIn(TFileList& list)

@@ -370,45 +370,30 @@ TEST_F(FileList, OnlyOnesOwnDeletingSelectsTheNext)
     }
 }
 
-TEST_F(FileList, TheNeighbourOfWhatCouldNotBeDeletedIsNotChosen)
+TEST_F(FileList, TheNextFileStaysChosenWhenADeleteIsRefused)
 {
     TMessageCatcher messages;
-    const auto remove = [this] { DeleteSelected(*List); };
-    const auto replace = [this](const char* name) {
-        return [this, name] {
-            List->SelectPath(Folder.Path(name));
-            ASSERT_EQ(rename(qPrintable(Folder.Write("new")), qPrintable(Folder.Path(name))), 0);
-            DeleteSelected(*List);
-        };
-    };
     const struct
     {
         QStringList Chosen;
         const char* Refused;
-        std::vector<std::function<void()>> Keys; // quickly in a row
+        int Deletes; // quickly in a row
         const char* Selected;
-    } cases[] = { { { "f0001.txt" }, "f0001", { remove }, "" },
-        { { "f0002.txt", "f0003.txt", "f0004.txt" }, "f0003", { remove }, "" },
-        { { "f0005.txt" }, "f0005", { remove, [this] { List->SelectPath(Folder.Path("f0007.txt")); } }, "f0007.txt" },
-        { { "f0009.txt" }, "f0009", { remove, remove }, "f0011.txt" }, // which are meant for what is seen
-        { {}, "none", { replace("f0000.txt") }, "" }, { { "f0006.txt" }, "none", { remove }, "f0007.txt" } };
+    } cases[] = { { { "f0001.txt" }, "f0001", 1, "f0002.txt" },
+        { { "f0002.txt", "f0003.txt", "f0004.txt" }, "f0003", 1, "f0005.txt" },
+        { { "f0005.txt" }, "f0005", 2, "f0007.txt" }, { { "f0011.txt" }, "f0011", 1, "f0010.txt" } };
     Show(12);
-    for (const auto& [chosen, refused, keys, selected] : cases) {
+    for (const auto& [chosen, refused, deletes, selected] : cases) {
         Refused = refused;
-        if (!chosen.isEmpty())
-            List->SelectPath(Folder.Path(chosen.first()));
+        List->SelectPath(Folder.Path(chosen.first()));
         for (const QString& name : chosen)
             List->SelectAlso({ Folder.Path(name) });
-        for (const auto& press : keys) {
-            const TOccasion key(TOccasion::Command);
-            press();
-        }
+        for (int i = 0; i < deletes; ++i)
+            DeleteSelected(*List);
         ASSERT_TRUE(WaitFor([] { return !QuietWorkRunning() && !LongWorkRunning(); }));
-        WaitFor([] { return false; }, 600);
-        QStringList names;
-        for (const QString& path : List->SelectedPaths())
-            names += path.section('/', -1);
-        EXPECT_EQ(names.join(' ').toStdString(), selected) << refused;
+        EXPECT_TRUE(WaitFor([&] { return List->Files()->RowOf(Folder.Path(QString(refused) + ".txt")) >= 0; }));
+        WaitFor([] { return false; }, 600); // until the hands rest
+        EXPECT_EQ(List->SelectedPaths().join(' ').toStdString(), Folder.Path(selected).toStdString()) << refused;
     }
     Refused.clear();
 }
