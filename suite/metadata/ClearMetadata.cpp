@@ -361,7 +361,7 @@ void ClearMetadata(TIOParams& params, TMetadataPart part)
     }
     for (const TTopic& topic : Topics())
         if (topic.Part == part) {
-            params.SetXMP_Info(WithoutTopic(params.XMP_Info, topic));
+            params.SetXMP_Info(WithoutTopic(params, topic));
             std::erase_if(params.EXIF_Entries, [&topic](const TIEExifEntry& entry) {
                 return entry.Directory == TIEExifEntry::Exif && std::ranges::count(topic.ExifTags, entry.Tag) > 0;
             });

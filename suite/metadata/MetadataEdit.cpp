@@ -240,8 +240,8 @@ QString FailureOf(const TZidarUdIO& io)
     return io.Error().isEmpty() ? QObject::tr("The file is damaged.") : io.Error();
 }
 
-// The file without what no single field holds. None where it tells nothing of that.
-std::unique_ptr<QBuffer> Cleared(QFile& file, const QString& path, const TMetadataEdit& edit)
+// That no single field holds.
+std::vector<TMetadataPart> ClearedParts(const TMetadataEdit& edit)
 {
     std::vector<TMetadataPart> parts;
     if (RemovesPosition(edit))
@@ -249,19 +249,7 @@ std::unique_ptr<QBuffer> Cleared(QFile& file, const QString& path, const TMetada
     for (const TTopic& topic : Topics())
         if (edit.contains(topic.Name))
             parts.push_back(topic.Part);
-    if (parts.empty())
-        return nullptr;
-    const QByteArray old = file.readAll();
-    QByteArray bytes = old;
-    for (const TMetadataPart part : parts)
-        bytes = WithoutMetadata(bytes, part, path);
-    file.seek(0);
-    if (bytes == old)
-        return nullptr;
-    auto cleared = std::make_unique<QBuffer>();
-    cleared->setData(bytes);
-    cleared->open(QIODevice::ReadOnly);
-    return cleared;
+    return parts;
 }
 
 // The file gets both or neither.
@@ -372,9 +360,7 @@ QString WriteMetadata(const TFile& file, const TMetadataEdit& edit, TOtherItems 
     QFile input;
     if (!output.Open() || !output.ReadOld(input))
         return output.Error();
-    const std::unique_ptr<QBuffer> cleared = Cleared(input, file.Path, edit);
-    QIODevice& source = cleared ? static_cast<QIODevice&>(*cleared) : input;
-    const TImageRecord record(source);
+    const TImageRecord record(input);
     if (const QString problem = ProblemOf(record); !problem.isEmpty())
         return problem;
     TIOParams& params = record.Params();
@@ -391,11 +377,23 @@ QString WriteMetadata(const TFile& file, const TMetadataEdit& edit, TOtherItems 
         || (!exif && IEFollowTwins(params.XMP_Info, params) != params.XMP_Info); // which goes with either
     if (exif)
         ProvideExif(params);
-    if (!exif && !iptc && !cleared)
+    const std::vector<TMetadataPart> parts = ClearedParts(edit);
+    if (!exif && !iptc && parts.empty())
         return {};
-    if (source.seek(0) && Inject(record.IO(), source, output.Device(), exif, iptc) && output.Commit())
-        return {};
-    return output.Error().isEmpty() ? FailureOf(record.IO()) : output.Error();
+    QBuffer edited; // from which these go
+    edited.open(QIODevice::WriteOnly);
+    QIODevice& target = parts.empty() ? output.Device() : edited;
+    if (!input.seek(0) || !Inject(record.IO(), input, target, exif, iptc))
+        return output.Error().isEmpty() ? FailureOf(record.IO()) : output.Error();
+    if (!parts.empty()) {
+        QByteArray bytes = edited.data();
+        for (const TMetadataPart part : parts)
+            bytes = WithoutMetadata(bytes, part, file.Path);
+        if (input.seek(0) && input.readAll() == bytes)
+            return {};
+        output.Device().write(bytes);
+    }
+    return output.Commit() ? QString() : output.Error();
 }
 
 QString WriteNewExifThumbnail(const TFile& file)

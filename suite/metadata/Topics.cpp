@@ -1,6 +1,9 @@
 #include "suite/metadata/Topics.h"
 
 #include "imaging/io/metadata/XmpPacket.h"
+#include "imaging/io/params/IOParams.h"
+#include "suite/metadata/Fields.h"
+#include "suite/metadata/MetadataEdit.h"
 
 namespace {
 
@@ -52,12 +55,20 @@ std::span<const TTopic> Topics()
     return topics;
 }
 
-QByteArray WithoutTopic(const QByteArray& packet, const TTopic& topic)
+QByteArray WithoutTopic(const TIOParams& params, const TTopic& topic)
 {
-    TXmpPacket edited(packet);
+    QStringList told;
+    for (const QString& label : topic.Fields)
+        if (const QString text = FieldOf(label).Cell(params); !text.isEmpty())
+            told += QStringList(text) + SplitSemicolonList(text);
+    const auto isTold = [&told](const TXmpNode& property) {
+        const QStringList texts = property.Texts();
+        return !texts.isEmpty() && std::ranges::all_of(texts, [&](const QString& text) { return told.contains(text); });
+    };
+    TXmpPacket edited(params.XMP_Info);
     for (const TXmpNode* property : edited.Properties())
         if (!property->Space.contains("/camera-raw-") // its presets have authors, too
-            && topic.InXMP.match(property->Space + u' ' + property->Name).hasMatch())
+            && topic.InXMP.match(property->Space + u' ' + property->Name).hasMatch() && !isTold(*property))
             edited.RemoveItems(*property, IsPerson);
     return edited.Result();
 }

@@ -1,5 +1,5 @@
 // What a photo tells of, also where no grid shows it: other programs have many places for the same. A topic goes with
-// all that tells of it when somebody clears all its fields, and stays whole otherwise. One without fields goes always.
+// all that tells of it, but for what its own fields say by then.
 #pragma once
 
 #include "suite/metadata/ClearMetadata.h"
@@ -9,6 +9,8 @@
 
 #include <span>
 #include <vector>
+
+class TIOParams;
 
 struct TTopic
 {
@@ -22,4 +24,4 @@ struct TTopic
 
 std::span<const TTopic> Topics();
 
-QByteArray WithoutTopic(const QByteArray& packet, const TTopic& topic); // of XMP
+QByteArray WithoutTopic(const TIOParams& params, const TTopic& topic); // the record's XMP

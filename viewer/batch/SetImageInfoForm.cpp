@@ -125,12 +125,11 @@ void TSetImageInfoForm::PickupImageGeoInfoClick()
 bool TSetImageInfoForm::ConfirmWriting(TMetadataEdit& edit)
 {
     QStringList replaced, cleared, inTopics;
-    for (const TTopic& topic : Topics())
-        if (std::ranges::all_of(topic.Fields, [&](const QString& label) { return edit[label].isEmpty(); })) {
-            edit[topic.Name].clear();
-            cleared += topic.Name;
-            inTopics += topic.Fields;
-        }
+    for (const TTopic& topic : Topics()) {
+        edit[topic.Name].clear();
+        cleared += topic.Name;
+        inTopics += topic.Fields;
+    }
     const auto byText = [](const QString& name, const QString& text) { return tr("%1 by \"%2\"").arg(name, text); };
     const auto withOthers = [&edit](const QString& name) {
         QStringList others = FieldsOfSameList(name);
@@ -154,8 +153,9 @@ bool TSetImageInfoForm::ConfirmWriting(TMetadataEdit& edit)
     QStringList lines; // two, which are always shown
     if (isAnyFilled)
         lines += tr("Replaced: %1").arg(replaced.join(", "));
-    if (!cleared.isEmpty())
-        lines += tr("Cleared only by \"Clear Them\": %1").arg(cleared.join(", "));
+    lines += (isAnyFilled ? tr("Cleared only by \"Clear Them\", but for the new texts: %1")
+                          : tr("Cleared only by \"Clear Them\": %1"))
+                 .arg(cleared.join(", "));
     QMessageBox box(QMessageBox::Question, windowTitle(), {}, QMessageBox::Cancel, this);
     SetMessageTexts(box,
         tr("This replaces all that the pictures say in these fields. JPEG files selected: %1.")

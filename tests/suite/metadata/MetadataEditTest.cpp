@@ -171,6 +171,8 @@ TEST(MetadataEdit, ATopicGoesWithAllThatTellsOfItAndNothingElse)
         "Rose Street, Our House", "Pia", "by-nc" };
     for (size_t i = 0; const TTopic& topic : Topics())
         EXPECT_EQ(goneWith({ { topic.Name, "" } }), expected[i++]);
+    EXPECT_EQ(goneWith({ { "Author", "" }, { "Artist", "Ann" } }), "Pia") << "the new author is another one";
+    EXPECT_EQ(goneWith({ { "Author", "" }, { "Artist", "Pia" } }), "");
     TMetadataEdit position;
     for (const QString& label : PositionLabels())
         position[label] = QString();
