@@ -55,6 +55,7 @@ struct TFile
 {
     QString Path;
     TFileId Id; // none: whatever has the name
+    qint64 Time = 0; // when it was last written to, as it was shown, in milliseconds since 1970; 0: not known
 
     [[nodiscard]] bool IsThere() const; // false also when another one has its name now
 };

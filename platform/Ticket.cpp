@@ -34,12 +34,12 @@ struct TPlaceInOrder
     explicit TPlaceInOrder(const QList<TFile>& files)
     {
         TKeysOfFiles keys;
-        for (const auto& [path, id] : files) {
-            keys += qHash(path);
-            if (id.Exists())
-                keys += IEHashOfFile(id);
+        for (const TFile& file : files) {
+            keys += qHash(file.Path);
+            if (file.Id.Exists())
+                keys += IEHashOfFile(file.Id);
             else
-                KnownByName += path;
+                KnownByName += file.Path;
         }
         const std::lock_guard lock(Order().Lock);
         Number = ++Order().Last;

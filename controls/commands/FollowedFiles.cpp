@@ -66,8 +66,10 @@ QStringList TFollowedFiles::Names() const
 TFile TFollowedFiles::File(qsizetype index) const
 {
     const TFile& file = fFiles[index];
-    if (!file.Id.Exists() || file.IsThere()) // who uses one that never was there finds out why
+    if (!file.Id.Exists()) // who uses one that never was there finds out why
         return file;
+    if (file.IsThere())
+        return IEHoldsWhatWasSeen(file) ? file : TFile();
     const TFile now = NewFile(file, MovedFiles().Since(fMoves));
     return IEIsStillThere(now) ? now : TFile();
 }

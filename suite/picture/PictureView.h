@@ -42,7 +42,7 @@ public:
 
     QString Path() const { return fWish.Path; }
     const TFileStamp& Stamp() const { return fStamp; } // of the file when it was read
-    TFile File() const { return { Path(), fId }; }
+    TFile File() const { return { Path(), fId, fStamp.Time / 1'000'000 }; }
     QString Error() const { return fError; }
     double Seconds() const { return fSeconds; } // that the last load or turn took
 

@@ -49,9 +49,12 @@ public:
         left = Without(left, [this](const TFileEntry& file) { return Renamed(file); });
         const size_t known = fChanges.Changed.size();
         fChanges.Added = Without(left, [this](const TFileEntry& file) { return SavedAnew(file); });
-        for (size_t i = known; i < fChanges.Changed.size() && forCommand; ++i)
-            if (const auto& [was, now] = fChanges.Changed[i]; !now->IsFolder && !IEIsStillThere(was->File()))
+        for (size_t i = 0; i < fChanges.Changed.size() && forCommand; ++i) {
+            const auto& [was, now] = fChanges.Changed[i];
+            const auto isSeen = i < known ? IEHoldsWhatWasSeen : IEIsStillThere;
+            if (!now->IsFolder && !isSeen(was->File()))
                 fChanges.Unseen.push_back(now);
+        }
         for (size_t i = 0; i < fBefore.size(); ++i)
             if (!fMet[i])
                 fChanges.Gone.push_back(fBefore[i]);

@@ -52,7 +52,7 @@ struct TFileEntry
     bool LacksFacts() const { return !Facts || HasOldFacts; }
     int Depth() const { return Parent ? Parent->Depth() + 1 : 0; }
     QString Path() const { return Folder + QLatin1Char('/') + Name; }
-    TFile File() const { return { Path(), Id }; }
+    TFile File() const { return { Path(), Id, Modified }; }
     quint64 Picture() const { return FirstNumber ? FirstNumber : Id.Number; } // stays when that is saved anew
 };
 

@@ -142,12 +142,12 @@ QString FoldersText(const QList<TFile>& files)
 {
     QStringList names;
     std::vector<TOpenFolder::TItem> inside;
-    for (const auto& [path, id] : files) {
-        if (id.Exists() && !id.IsFolder) // the disk needn't be asked
+    for (const TFile& chosen : files) {
+        if (chosen.Id.Exists() && !chosen.Id.IsFolder) // the disk needn't be asked
             continue;
-        if (const QFileInfo file(path); file.isDir() && !file.isSymLink()) {
+        if (const QFileInfo file(chosen.Path); file.isDir() && !file.isSymLink()) {
             names += file.fileName();
-            std::ignore = TOpenFolder(QFile::encodeName(path)).Read(inside); // also names in an old encoding
+            std::ignore = TOpenFolder(QFile::encodeName(chosen.Path)).Read(inside); // also names in an old encoding
         }
     }
     const size_t items = inside.size();

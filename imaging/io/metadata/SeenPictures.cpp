@@ -8,6 +8,9 @@
 
 #include <mutex>
 
+#include <fcntl.h>
+#include <unistd.h>
+
 namespace {
 
 struct TSeenPictures
@@ -38,6 +41,15 @@ QByteArray SeenOf(const TFile& file)
     return SeenPictures().ImageData.value(IEHashOfFile(file.Id));
 }
 
+// The very file, not one in its place.
+bool IsWrittenToSinceShown(const TFile& file)
+{
+    const int opened = open(QFile::encodeName(file.Path).constData(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
+    const TFileStamp now = IEStampOfFile(opened);
+    close(opened);
+    return now.File == file.Id.Number && !IEMayBeSameTime(now.Time / 1'000'000, file.Time);
+}
+
 } // namespace
 
 void IENoteSeen(const TFile& file)
@@ -64,6 +76,13 @@ bool IEIsStillThere(const TFile& file)
         return false;
     IENoteSavedAnew(file.Id, now);
     return true;
+}
+
+bool IEHoldsWhatWasSeen(const TFile& file)
+{
+    const QByteArray seen = SeenOf(file);
+    TFileId now;
+    return seen.isEmpty() || !IsWrittenToSinceShown(file) || ImageDataAt(file.Path, now) == seen;
 }
 
 bool IEIsAnotherPicture(const TFile& file)

@@ -9,5 +9,7 @@ void IENoteSeen(const TFile& file); // which was read
 // Whether it is there under its path. What others have saved there anew with the same picture is that file from then
 // on.
 [[nodiscard]] bool IEIsStillThere(const TFile& file);
+// False where others have written another picture into that very file since it was listed or shown.
+[[nodiscard]] bool IEHoldsWhatWasSeen(const TFile& file);
 // Whether another picture than the one that was seen has its path now.
 [[nodiscard]] bool IEIsAnotherPicture(const TFile& file);

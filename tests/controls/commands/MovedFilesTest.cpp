@@ -289,3 +289,24 @@ TEST(FollowedFiles, OnANetworkDriveThePictureThatWasSeenIsKnownAgainAndNoOtherTa
     EXPECT_EQ(write(0), WhyMissing(a)) << "another picture, though it is new";
     EXPECT_EQ(written, QStringList(a));
 }
+
+TEST(FollowedFiles, OthersMayWriteTextsIntoAPictureThatWasSeenButNoOtherPicture)
+{
+    const TTestFolder folder;
+    const auto write = [&folder](const char* comment, const char* image) {
+        return folder.Write("a.jpg", QByteArray("\xFF\xD8\xFF\xFE\0\x03", 6) + comment + "\xFF\xDA" + image);
+    };
+    const QString path = write("1", "one");
+    constexpr qint64 LongAgo = 1;
+    const TFollowedFiles listed({ TFile { path, IEIdOfFile(path), LongAgo } });
+    write("1", "two");
+    EXPECT_EQ(listed.Path(0), path) << "nobody knows what it was";
+    IENoteSeen(IEFileAt(path));
+    for (const auto& [comment, image] : { std::pair("2", "two"), { "2", "one" }, { "3", "two" } }) {
+        write(comment, image);
+        EXPECT_EQ(listed.Path(0), image == QByteArrayView("two") ? path : QString()) << comment << image;
+    }
+    write("4", "one");
+    const TFollowedFiles now({ TFile { path, IEIdOfFile(path), IEStampOfFile(path).Time / 1'000'000 } });
+    EXPECT_EQ(now.Path(0), path) << "the list shows that one";
+}

@@ -575,18 +575,20 @@ TEST(FileListModel, SaysWhenTheFolderIsGoneAndSeesItComeBack)
 TEST(FileChanges, ACommandIsMeantForThePictureThatWasSeenAlsoWhenOthersHaveSavedItAnew)
 {
     const TTestFolder folder;
-    const auto entry = [&folder](const char* name) {
+    qint64 time = 0;
+    const auto entry = [&](const char* name) {
         TFileEntry file;
         file.Folder = folder.Path();
         file.Name = name;
         file.Id = IEIdOfFile(file.Path());
+        file.Modified = ++time;
         return std::make_shared<const TFileEntry>(file);
     };
     const auto photo = [](const char* comment, const char* image) {
         return QByteArray("\xFF\xD8\xFF\xFE\0\x03", 6) + comment + "\xFF\xDA" + image;
     };
     TFileEntries before, now;
-    for (const char* name : { "renamed", "same", "other", "unseen" }) {
+    for (const char* name : { "renamed", "same", "other", "unseen", "tagged", "filled" }) {
         folder.Write(name, photo("1", "image"));
         if (name != QByteArrayView("unseen"))
             IENoteSeen(IEFileAt(folder.Path(name)));
@@ -595,15 +597,17 @@ TEST(FileChanges, ACommandIsMeantForThePictureThatWasSeenAlsoWhenOthersHaveSaved
     QFile::rename(folder.Path("renamed"), folder.Path("now"));
     for (const auto& [name, image] : { std::pair("same", "image"), { "other", "other" }, { "unseen", "image" } })
         ASSERT_EQ(rename(qPrintable(folder.Write("new", photo("2", image))), qPrintable(folder.Path(name))), 0);
-    for (const char* name : { "now", "same", "other", "unseen" })
+    folder.Write("tagged", photo("2", "image")); // in place
+    folder.Write("filled", photo("2", "other"));
+    for (const char* name : { "now", "same", "other", "unseen", "tagged", "filled" })
         now.push_back(entry(name));
     for (const bool forCommand : { false, true }) {
         QStringList unseen;
         const TFileChanges changes = CompareFiles(before, now, forCommand);
-        EXPECT_EQ(changes.Changed.size(), 4u);
+        EXPECT_EQ(changes.Changed.size(), 6u);
         for (const TFileEntryPointer& file : changes.Unseen)
             unseen += file->Name;
-        EXPECT_EQ(unseen, forCommand ? QStringList({ "other", "unseen" }) : QStringList());
+        EXPECT_EQ(unseen, forCommand ? QStringList({ "filled", "other", "unseen" }) : QStringList());
     }
 }
 

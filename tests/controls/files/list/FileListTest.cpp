@@ -379,9 +379,9 @@ TEST_F(FileList, TheNextFileStaysChosenWhenADeleteIsRefused)
         const char* Refused;
         int Deletes; // quickly in a row
         const char* Selected;
-    } cases[] = { { { "f0001.txt" }, "f0001", 1, "f0002.txt" },
+    } cases[] = { { { "f0011.txt" }, "f0011", 1, "f0010.txt" }, { { "f0001.txt" }, "f0001", 1, "f0002.txt" },
         { { "f0002.txt", "f0003.txt", "f0004.txt" }, "f0003", 1, "f0005.txt" },
-        { { "f0005.txt" }, "f0005", 2, "f0007.txt" }, { { "f0011.txt" }, "f0011", 1, "f0010.txt" } };
+        { { "f0005.txt" }, "f0005", 2, "f0007.txt" } };
     Show(12);
     for (const auto& [chosen, refused, deletes, selected] : cases) {
         Refused = refused;
