@@ -32,23 +32,24 @@ constexpr TRow Rows[] = {
     //                      |  |  |  |  |  |  tells of open files
     //                      |  |  |  |  |  |  |  locks folders
     //                      |  |  |  |  |  |  |  |  lets the system rename
-    { "",                 { 0, 0, 1, 1, 1, 1, 1, 1, 1 } }, // disks
-    { "vfat",             { 0, 0, 0, 1, 1, 1, 1, 1, 1 } }, // cards and sticks
-    { "exfat",            { 0, 0, 0, 1, 1, 1, 1, 1, 1 } },
-    { "fuseblk",          { 0, 0, 0, 1, 1, 1, 1, 1, 1 } },
-    { "cifs",             { 1, 0, 1, 0, 1, 0, 0, 1, 1 } }, // Windows shares
-    { "smb3",             { 1, 0, 1, 0, 1, 0, 0, 1, 1 } },
-    { "nfs",              { 1, 0, 1, 1, 1, 1, 1, 0, 1 } },
-    { "nfs4",             { 1, 0, 1, 1, 1, 1, 1, 0, 1 } },
-    { "9p",               { 1, 0, 1, 1, 1, 1, 1, 1, 1 } },
-    { "ceph",             { 1, 0, 1, 1, 1, 1, 1, 1, 1 } },
-    { "virtiofs",         { 1, 0, 0, 1, 1, 1, 1, 1, 1 } },
-    { "fuse.gvfsd-fuse",  { 1, 1, 0, 0, 1, 0, 1, 1, 1 } }, // GNOME's file manager
-    { "gvfs dav",         { 1, 1, 0, 1, 1, 0, 1, 1, 0 } }, // its WebDAV places, as of Nextcloud
-    { "fuse.kio-fuse",    { 1, 1, 0, 0, 1, 0, 1, 1, 1 } }, // KDE's
-    { "fuse.sshfs",       { 1, 0, 0, 1, 1, 1, 1, 1, 1 } },
-    { "davfs",            { 1, 0, 0, 1, 0, 1, 1, 1, 1 } },
-    { "fuse",             { 1, 0, 0, 1, 0, 1, 1, 1, 1 } }, // clouds and other programs, which may write late
+    //                      |  |  |  |  |  |  |  |  |  asks the server
+    { "",                 { 0, 0, 1, 1, 1, 1, 1, 1, 1, 1 } }, // disks
+    { "vfat",             { 0, 0, 0, 1, 1, 1, 1, 1, 1, 1 } }, // cards and sticks
+    { "exfat",            { 0, 0, 0, 1, 1, 1, 1, 1, 1, 1 } },
+    { "fuseblk",          { 0, 0, 0, 1, 1, 1, 1, 1, 1, 1 } },
+    { "cifs",             { 1, 0, 1, 0, 1, 0, 0, 1, 1, 1 } }, // Windows shares
+    { "smb3",             { 1, 0, 1, 0, 1, 0, 0, 1, 1, 1 } },
+    { "nfs",              { 1, 0, 1, 1, 1, 1, 1, 0, 1, 1 } },
+    { "nfs4",             { 1, 0, 1, 1, 1, 1, 1, 0, 1, 1 } },
+    { "9p",               { 1, 0, 1, 1, 1, 1, 1, 1, 1, 1 } },
+    { "ceph",             { 1, 0, 1, 1, 1, 1, 1, 1, 1, 1 } },
+    { "virtiofs",         { 1, 0, 0, 1, 1, 1, 1, 1, 1, 1 } },
+    { "fuse.gvfsd-fuse",  { 1, 1, 0, 0, 1, 0, 1, 1, 1, 1 } }, // GNOME's file manager
+    { "gvfs dav",         { 1, 1, 0, 1, 1, 0, 1, 1, 0, 1 } }, // its WebDAV places, as of Nextcloud
+    { "fuse.kio-fuse",    { 1, 1, 0, 0, 1, 0, 1, 1, 1, 0 } }, // KDE's
+    { "fuse.sshfs",       { 1, 0, 0, 1, 1, 1, 1, 1, 1, 1 } },
+    { "davfs",            { 1, 0, 0, 1, 0, 1, 1, 1, 1, 1 } },
+    { "fuse",             { 1, 0, 0, 1, 0, 1, 1, 1, 1, 1 } }, // clouds and other programs, which may write late
     // clang-format on
 };
 

@@ -15,6 +15,9 @@ struct TDrive
     bool TellsOfOpenFiles; // else it has to be asked by another spelling of the name who has that by now
     bool LocksFolders; // also for other computers
     bool LetsSystemRename; // else the desktop's own program does it (RenameByGnome.h)
+    // When a file is opened, or the room on it is asked for. Else it answers from memory for half a minute, unless
+    // something is read, or it has never heard of a name.
+    bool AsksServer;
 };
 
 const TDrive& DriveOf(int descriptor); // on which a file or folder lies that is open, also if only for questions

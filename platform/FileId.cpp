@@ -200,7 +200,11 @@ TFileId IEIdOfFile(int descriptor)
     const int file = open(PathOfHandle(descriptor).constData(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
     if (file < 0)
         return errno == ENOENT ? TFileId() : id;
+    char first;
+    const bool isGone = !DriveOf(file).AsksServer && pread(file, &first, 1, 0) < 0 && errno == ENOENT;
     close(file);
+    if (isGone)
+        return {};
     std::ignore = IEStampOfFile(descriptor, &id);
     return id;
 }

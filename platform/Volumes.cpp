@@ -3,6 +3,7 @@
 #include "platform/BackgroundWork.h"
 #include "platform/Drives.h"
 #include "platform/Failure.h"
+#include "platform/OpenFolder.h"
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
@@ -15,6 +16,7 @@
 
 #include <climits>
 #include <dirent.h>
+#include <fcntl.h>
 #include <sys/statvfs.h>
 #include <unistd.h>
 
@@ -45,24 +47,48 @@ bool HoldsFilesOfUsers(const QString& path, const QByteArray& type, const QByteA
     return DriveOfType(type).IsNetwork || (device.startsWith("/dev/") && type != "squashfs");
 }
 
-// A folder in the desktop's mount, named like "smb-share:server=nas,share=photos".
-TVolume PlaceOfDesktop(const QString& mount, const QString& folder)
+// GNOME names a place "smb-share:server=nas,share=photos", KDE "smb/nas/photos", or "sftp/nas" where there are no
+// shares.
+bool IsOfGnome(const QString& place)
 {
-    QStringList values;
-    for (const QString& field : folder.section(':', 1).split(','))
-        if (!field.startsWith("ssl=")) // true or false
-            values += QUrl::fromPercentEncoding(field.section('=', 1).toUtf8());
-    return { mount + '/' + folder, values.join(" - "), "folder-remote", false, true, true };
+    return place.section('/', 0, 0).contains(':');
 }
 
+QString PlaceOf(const QString& pathInMount)
+{
+    return pathInMount.section('/', 0, IsOfGnome(pathInMount) ? 0 : pathInMount.startsWith("smb/") ? 2 : 1);
+}
+
+TVolume PlaceOfDesktop(const QString& mount, const QString& place)
+{
+    QStringList values = IsOfGnome(place) ? QStringList() : place.split('/').mid(place.contains('/'));
+    for (const QString& field : IsOfGnome(place) ? place.section(':', 1).split(',') : QStringList())
+        if (!field.startsWith("ssl=")) // true or false
+            values += QUrl::fromPercentEncoding(field.section('=', 1).toUtf8());
+    return { mount + '/' + place, values.join(" - "), "folder-remote", false, true, true };
+}
+
+QStringList ReadNames(const QString& path)
+{
+    QStringList names;
+    const std::unique_ptr<DIR, int (*)(DIR*)> folder(opendir(QFile::encodeName(path).constData()), closedir);
+    while (const dirent* item = folder ? readdir(folder.get()) : nullptr)
+        if (item->d_name[0] != '.')
+            names += QFile::decodeName(item->d_name);
+    names.sort();
+    return names;
+}
+
+// Of KDE's only the servers: which shares they have, they would have to be asked.
 QStringList ReadPlaces(const QString& mount)
 {
     QStringList places;
-    const std::unique_ptr<DIR, int (*)(DIR*)> folder(opendir(QFile::encodeName(mount).constData()), closedir);
-    while (const dirent* place = folder ? readdir(folder.get()) : nullptr)
-        if (place->d_name[0] != '.')
-            places += QFile::decodeName(place->d_name);
-    places.sort();
+    for (const QString& name : ReadNames(mount))
+        if (IsOfGnome(name))
+            places += name;
+        else
+            for (const QString& server : ReadNames(mount + '/' + name))
+                places += name + '/' + server;
     return places;
 }
 
@@ -158,7 +184,7 @@ static TVolume VolumeBehind(const std::vector<TVolume>& volumes, const QString& 
 {
     const QString path = FollowLinks(volumes, writtenPath);
     const TVolume volume = VolumeOf(volumes, path);
-    const QString place = volume.IsOfDesktop ? path.mid(volume.Path.size() + 1).section('/', 0, 0) : QString();
+    const QString place = volume.IsOfDesktop ? PlaceOf(path.mid(volume.Path.size() + 1)) : QString();
     return place.isEmpty() ? volume : PlaceOfDesktop(volume.Path, place);
 }
 
@@ -197,7 +223,9 @@ static bool Answers(const TVolume& volume)
         return false;
     question.Work.Start([place = QFile::encodeName(volume.Path)](TWorker&) {
         struct statvfs facts;
-        statvfs(place.constData(), &facts); // which no cache answers; a refusal is an answer too
+        statvfs(place.constData(), &facts); // which hardly any cache answers; a refusal is an answer too
+        if (const TOpenFolder folder(place); folder.IsOpen() && !DriveOf(folder.Handle()).AsksServer)
+            faccessat(folder.Handle(), ".is-anybody-there", F_OK, 0);
     });
     const bool answers = question.Work.Finish(Patience);
     question.Counts.setRemainingTime(answers ? AnswerCounts : 0);

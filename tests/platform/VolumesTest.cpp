@@ -14,14 +14,16 @@ TEST(Volumes, ShowsOnlyWhatHoldsFilesOfUsers)
                         "32 22 0:51 / /home/me/phone rw - fuse.jmtpfs jmtpfs rw\n"
                         "33 22 0:52 / /tmp/.mount_App rw - fuse.App.AppImage App.AppImage ro\n"
                         "34 22 0:53 / /run/user/1000/gvfs rw - fuse.gvfsd-fuse gvfsd-fuse rw\n"
+                        "35 22 0:54 / /run/user/1000/kio-fuse-aBc rw - fuse.kio-fuse kio-fuse rw\n"
                         "broken line\n";
     std::vector<TVolume> volumes = ParseMounts(mounts);
-    ASSERT_EQ(volumes.size(), 5u);
+    ASSERT_EQ(volumes.size(), 6u);
     EXPECT_EQ(volumes[0].Path, "/");
     EXPECT_TRUE(volumes[1].Path == "/home/me/phone" && volumes[1].IsNetwork); // it may not answer
     EXPECT_EQ(volumes[2].Path, "/mnt/nas");
     EXPECT_EQ(volumes[3].Name, "MY CARD");
     EXPECT_TRUE(VolumeOf(volumes, "/run/user/1000/gvfs/smb-share:server=nas,share=photos/trip").IsOfDesktop);
+    EXPECT_TRUE(VolumeOf(volumes, "/run/user/1000/kio-fuse-aBc/smb/nas/photos/trip").IsOfDesktop);
 }
 
 TEST(Volumes, LinksAreFollowedUpToANetworkVolume)

@@ -183,8 +183,12 @@ void TFolderContent::LookSoon()
 
 bool TFolderContent::IsUpToDate(const TFile& file)
 {
-    const bool isListed =
-        fWatch.HearsOthers() || !file.Id.Exists() || !VolumeAnswers(file.Path) || IEIsStillThere(file);
+    const auto isThere = [&] { // which may read the photo
+        return RunBriefly(
+            *this, [file] { return IEIsStillThere(file); }, [](bool) {})
+            .value_or(false);
+    };
+    const bool isListed = fWatch.HearsOthers() || !file.Id.Exists() || !VolumeAnswers(file.Path) || isThere();
     const QString before = std::exchange(fDoubted, isListed ? QString() : file.Path);
     if (isListed || (before == file.Path && !fReader.Reading())) // the latter is written to all the time
         return true;
