@@ -574,6 +574,8 @@ QString TFileListModel::EmptyText() const
         return tr("This folder no longer exists.");
     case fsNoAccess:
         return tr("You may not look into this folder.");
+    case fsFailed:
+        return tr("This folder can't be read at the moment.");
     default:
         if (Folder().isEmpty())
             return {};

@@ -6,8 +6,10 @@
 #include "platform/Volumes.h"
 
 #include <QDeadlineTimer>
-#include <QFileInfo>
 #include <QGuiApplication>
+
+#include <cerrno>
+#include <sys/stat.h>
 
 namespace {
 
@@ -143,17 +145,20 @@ void TFolderContent::Change()
     fReader.Finish(WaitForSmallFolder);
 }
 
-// It may be made again, or come back with its volume.
+// It may be made again, or come back with its volume. What is listed still may have gone for good.
 void TFolderContent::LookForFolder()
 {
-    fLooking.Start([folder = Request.Folder](TWorker&) { return QFileInfo(folder).isDir(); },
-        [this](bool isBack) { isBack ? Refresh() : fLookSoon.start(); });
+    const auto look = [folder = QFile::encodeName(Request.Folder), isListed = fState == fsFailed](TWorker&) {
+        struct stat facts;
+        return stat(folder.constData(), &facts) == 0 ? S_ISDIR(facts.st_mode) : isListed && errno == ENOENT;
+    };
+    fLooking.Start(look, [this](bool isKnown) { isKnown ? Refresh() : fLookSoon.start(); });
 }
 
 void TFolderContent::FolderChanged(const QByteArrayList& names)
 {
     fChangedNames += QSet<QByteArray>(names.begin(), names.end());
-    if (names.isEmpty() || fListing.Count() < ManyFiles || !Request.Expanded.isEmpty()) {
+    if (names.isEmpty() || fListing.Count() < ManyFiles || !Request.Expanded.isEmpty() || fState == fsFailed) {
         Refresh();
         return;
     }
@@ -224,7 +229,7 @@ void TFolderContent::Reread(const QByteArrayList& names)
 {
     if (Request.Folder.isEmpty())
         return;
-    if (fState == fsMissing || fState == fsNoAccess) // it may be back, and nothing is known of it any more
+    if (fState != fsReading && fState != fsReady) // it may be back, and nothing is known of it any more
         WatchFolder();
     for (const TFile& folder : std::as_const(Request.Expanded)) // or one of these
         if (VolumeAnswers(folder.Path))
@@ -249,8 +254,8 @@ void TFolderContent::Take(TFolderBatch&& batch)
         return;
     if (batch.State == fsMissing && !fWatch.IsThere())
         return LoseFolder();
-    if (batch.State == fsMissing) { // a network or a damaged disk refuses it; what is known of it stays meanwhile
-        fState = fsMissing;
+    if (batch.State == fsMissing || (batch.State == fsFailed && fRereading)) { // what is known of it stays meanwhile
+        fState = batch.State;
         fRereading = false;
         fListing.HasBeenRead(false);
         fLookSoon.start();
@@ -272,6 +277,8 @@ void TFolderContent::Take(TFolderBatch&& batch)
     fRereading = false;
     fRead.start();
     fListing.HasBeenRead(structureChanged);
+    if (fState == fsFailed)
+        fLookSoon.start();
     if (fReader.Reading())
         return;
     const QByteArrayList names = std::exchange(fChangedNames, {}).values();

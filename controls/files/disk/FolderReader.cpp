@@ -2,6 +2,7 @@
 
 #include "controls/files/disk/FileTypes.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "platform/Drives.h"
 #include "platform/SideBySide.h"
 #include "platform/Volumes.h"
 
@@ -10,6 +11,7 @@
 #include <QScopeGuard>
 #include <QSet>
 
+#include <cerrno>
 #include <cstring>
 #include <dirent.h>
 #include <fcntl.h>
@@ -23,6 +25,12 @@ constexpr int FirstBatchAfter = 150; // milliseconds; each further one takes twi
 qint64 Milliseconds(const struct statx_timestamp& time)
 {
     return qint64(time.tv_sec) * 1000 + time.tv_nsec / 1000000;
+}
+
+TFolderState StateAfter(int error)
+{
+    const bool isGone = error == ENOENT || error == ENOTDIR || error == ESTALE;
+    return isGone ? fsMissing : error == EACCES || error == EPERM ? fsNoAccess : fsFailed;
 }
 
 // Most file systems count a folder's subfolders as links to it; on the others one has to look.
@@ -82,7 +90,7 @@ private:
         const int descriptor = openat(parent, name.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
         DIR* const folder = descriptor >= 0 ? fdopendir(descriptor) : nullptr;
         if (!folder)
-            return errno == EACCES || errno == EPERM ? fsNoAccess : fsMissing;
+            return StateAfter(errno);
         const auto end = qScopeGuard([folder] { closedir(folder); });
         if (id.Exists() && !id.IsLink && !IEIsSameFile(IEIdOfFile(descriptor), id))
             return fsMissing;
@@ -92,6 +100,7 @@ private:
         QSet<QString> backups;
         for (const QByteArray& one : fRequest.Names)
             Add(descriptor, one.constData(), path, expanded);
+        errno = 0;
         while (const dirent* item = fRequest.Names.isEmpty() ? readdir(folder) : nullptr) {
             if (fWorker.Stopped())
                 break;
@@ -106,7 +115,9 @@ private:
                     Add(descriptor, one, path, expanded);
             }
             DeliverInTime();
+            errno = 0;
         }
+        TFolderState state = errno == 0 ? fsReady : fsFailed;
         if (!distant.isEmpty() && !fRequest.Known && !fEntries.empty()) {
             const TFileEntries near = fEntries;
             OnBatch(Take(fsReading));
@@ -120,27 +131,29 @@ private:
             DeliverInTime();
         }
         LookIntoUnnamed();
-        fIsOneAside |= IsOneAside(path, backups);
+        fIsOneAside |= IsOneAside(descriptor, path, backups);
         for (const TFileEntryPointer& open : expanded) {
             const auto outer = std::exchange(fParent, open);
-            (void)ReadFolder(descriptor, QFile::encodeName(open->Name), open->Path(), open->Id);
+            if (ReadFolder(descriptor, QFile::encodeName(open->Name), open->Path(), open->Id) == fsFailed)
+                state = fsFailed;
             fParent = outer;
         }
-        return fsReady;
+        return state;
     }
 
-    // While another computer replaces a photo on a Windows share, only "photo.jpg~" is there for a moment
-    // (MovingFiles.h).
-    bool IsOneAside(const QString& path, const QSet<QString>& backups) const
+    // While another computer replaces a photo on a share, only "photo.jpg~" is there for a moment (MovingFiles.h).
+    bool IsOneAside(int folder, const QString& path, const QSet<QString>& backups) const
     {
-        const auto isIn = [&path](const TFileEntries& files, const QString& name) {
-            return std::ranges::any_of(
-                files, [&](const TFileEntryPointer& file) { return file->Name == name && file->Folder == path; });
-        };
-        return fRequest.Known && std::ranges::any_of(backups, [&](const QString& backup) {
-            const QString name = backup.chopped(1);
-            return !isIn(fEntries, name) && isIn(*fRequest.Known, name);
-        });
+        if (backups.isEmpty() || !fRequest.Known || DriveOf(folder).ReplacesOpenFiles)
+            return false;
+        QSet<QString> aside;
+        for (const TFileEntryPointer& file : *fRequest.Known)
+            if (file->Folder == path && backups.contains(file->Name + '~'))
+                aside += file->Name;
+        for (const TFileEntryPointer& file : fEntries)
+            if (file->Folder == path)
+                aside.remove(file->Name);
+        return !aside.isEmpty();
     }
 
     // As a link, or as the place where a network volume is mounted.

@@ -29,7 +29,7 @@ struct TFolderRequest
     bool InBatches = true; // false: everything in one delivery, after one without what is on network volumes
 };
 
-enum TFolderState : uint8_t { fsReading, fsReady, fsMissing, fsNoAccess };
+enum TFolderState : uint8_t { fsReading, fsReady, fsMissing, fsNoAccess, fsFailed }; // the last: or a part of it
 
 struct TFolderBatch
 {

@@ -146,6 +146,20 @@ void TFileList::SetFiles(TFileListModel* files)
                 ShowWarning(this, tr("Rename"), message);
         },
         Qt::QueuedConnection); // after the editor has given the focus back
+    connect(files, &TFileListModel::EnumFinished, this, &TFileList::TellUnread, Qt::QueuedConnection);
+}
+
+// Once, until it has been read.
+void TFileList::TellUnread()
+{
+    const QString sentence = tr("This folder can't be read to its end at the moment. The list may lack files.");
+    const QString unread = fFiles->State() == fsFailed && Count() > 0 ? fFiles->Folder() : QString();
+    if (unread == fUnread || (!unread.isEmpty() && !isVisible()))
+        return;
+    if (const QString before = std::exchange(fUnread, unread); !before.isEmpty())
+        TakeBackFailures(tr("Browse"), sentence, { before });
+    if (!unread.isEmpty())
+        ShowFailures(this, tr("Browse"), sentence, { unread });
 }
 
 QModelIndex TFileList::IndexOf(int row) const

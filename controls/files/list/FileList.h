@@ -172,6 +172,7 @@ private:
     QRect ExpandMarkRect(int row) const; // in the viewport; empty when it has none
     bool ExpandByKey(bool right);
     void ShowOpened();
+    void TellUnread();
     qreal AppearanceOf(int row) const; // 0 to 1, while the rows of an opened folder come into view
     void ChooseColumns(const QPoint& place);
     void ShowColumn(int column, bool show);
@@ -228,6 +229,7 @@ private:
     std::optional<QPoint> fDropPlace; // where the mouse chose these, in content coordinates
     QPersistentModelIndex fHotRow;
     QString fToCenter; // once the folder has been read
+    QString fUnread; // the folder of which somebody has been told that
     QSet<QString> fLeaving; // by a command of this window
     bool fHasLostCurrent = false, fHasLostLast = false; // nothing is selected since, and the next one is the current
     std::vector<int> fSelectedRows; // while rows change places

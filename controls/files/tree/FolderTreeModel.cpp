@@ -123,7 +123,8 @@ void TFolderTreeModel::Read(TNode* node, int wait)
     if (!node->Reader) {
         node->Reader = std::make_unique<TFolderReader>();
         node->Reader->OnBatch = [this, node](TFolderBatch&& batch) {
-            if (batch.State != fsMissing || IsRoot(IndexOf(node))) // else it goes, or follows, with its own name
+            const bool goes = batch.State == fsMissing && !IsRoot(IndexOf(node)); // or follows, with its own name
+            if (!goes && batch.State != fsFailed) // then what is known stays
                 Apply(node, batch);
         };
     }

@@ -10,6 +10,8 @@
 #include "tests/support/Setting.h"
 
 #include <deque>
+#include <dirent.h>
+#include <dlfcn.h>
 #include <fcntl.h>
 #include <fstream>
 #include <random>
@@ -33,7 +35,20 @@ void SetModified(const QString& path, int secondsAgo)
     ASSERT_TRUE(file.setFileTime(QDateTime::currentDateTime().addSecs(-secondsAgo), QFile::FileModificationTime));
 }
 
+int NamesUntilError = -1; // of a folder, when its drive goes away; -1: it stays
+
 } // namespace
+
+// Found before that of the system, which does the work.
+extern "C" dirent* readdir(DIR* folder)
+{
+    static const auto read = reinterpret_cast<dirent* (*)(DIR*)>(dlsym(RTLD_NEXT, "readdir"));
+    if (NamesUntilError < 0 || NamesUntilError-- > 0)
+        return read(folder);
+    NamesUntilError = 0;
+    errno = EIO;
+    return nullptr;
+}
 
 TEST(FileFilter, TakesPatternsAsPeopleMeanThem)
 {
@@ -569,6 +584,30 @@ TEST(FileListModel, SaysWhenTheFolderIsGoneAndSeesItComeBack)
     files.SetFolder(folder.Path("never"));
     files.FinishReading();
     EXPECT_EQ(files.State(), fsMissing);
+}
+
+TEST(FileListModel, KeepsWhatItKnowsWhileTheFolderCanNotBeReadToItsEnd)
+{
+    TTestFolder folder;
+    for (const char* name : { "a", "b", "c", "d" })
+        folder.Write(name);
+    TFileListModel files, later;
+    files.SetFolder(folder.Path());
+    ASSERT_TRUE(files.FinishReading());
+    {
+        const auto away = WithSetting(NamesUntilError, 3);
+        files.RereadAndRefresh();
+        ASSERT_TRUE(files.FinishReading());
+        EXPECT_EQ(files.State(), fsFailed);
+        EXPECT_EQ(Names(files), "a b c d");
+        NamesUntilError = 4;
+        later.SetFolder(folder.Path());
+        ASSERT_TRUE(later.FinishReading());
+        EXPECT_EQ(later.State(), fsFailed);
+        EXPECT_TRUE(later.Count() > 0 && later.Count() < 4) << later.Count();
+    }
+    for (const TFileListModel* list : { &files, &later })
+        EXPECT_TRUE(WaitFor([&] { return list->State() == fsReady && Names(*list) == "a b c d"; }));
 }
 
 // Nobody tells of what another computer does on a network drive: a command finds it when it looks.
