@@ -1,5 +1,6 @@
 #include "platform/MovingFiles.h"
 
+#include "platform/Aside.h"
 #include "platform/Drives.h"
 #include "platform/FreeName.h"
 #include "platform/OpenFolder.h"
@@ -83,15 +84,20 @@ int Move(int folder, const char* name, int newFolder, const char* newName)
     return (drive.TakesPlaceholders ? MoveOverPlaceholder : MoveIfFree)(folder, name, newFolder, newName);
 }
 
+bool IsIn(const std::vector<TOpenFolder::TItem>& items, const QByteArray& name)
+{
+    return std::ranges::find(items, name, &TOpenFolder::TItem::Name) != items.end();
+}
+
 bool Lists(const TOpenFolder& folder, const QByteArray& name)
 {
     std::vector<TOpenFolder::TItem> items;
-    return !folder.Read(items) || std::ranges::find(items, name, &TOpenFolder::TItem::Name) != items.end();
+    return !folder.Read(items) || IsIn(items, name);
 }
 
 // Back to its name, or to the next free one where somebody has taken that meanwhile. On a Windows share, what a program
 // still has open under the name seems to have it.
-void MoveBack(int folder, const char* name, int oldFolder, const char* oldName)
+int MoveBack(int folder, const char* name, int oldFolder, const char* oldName)
 {
     int error = Move(folder, name, oldFolder, oldName);
     if (const TOpenFolder there(PathOfHandle(oldFolder)); error == EEXIST && !Lists(there, oldName)) {
@@ -100,6 +106,7 @@ void MoveBack(int folder, const char* name, int oldFolder, const char* oldName)
     }
     while (error == EEXIST)
         error = Move(folder, name, oldFolder, FreeName(oldName, oldFolder).constData());
+    return error;
 }
 
 // By its own name, Linux may tell of a file that a program here has opened before others saved it anew. By another
@@ -111,6 +118,74 @@ bool IsMeantByAnySpelling(int folder, const QByteArray& name, const TIsMeant& is
     return isMeant(name.constData())
         && (fstatat(folder, other.constData(), &facts, AT_SYMLINK_NOFOLLOW) != 0 || isMeant(other.constData()));
 }
+
+QByteArray PathOf(int folder)
+{
+    QByteArray path(PATH_MAX, '\0');
+    path.truncate(std::max<ssize_t>(0, readlink(PathOfHandle(folder).constData(), path.data(), size_t(path.size()))));
+    return path;
+}
+
+// Of a file that is about to be replaced or to replace it, without asking the drive once more.
+TFileStamp StampOf(int folder, const char* name)
+{
+    struct stat facts;
+    return fstatat(folder, name, &facts, AT_SYMLINK_NOFOLLOW) == 0 ? IEStampFrom(facts) : TFileStamp();
+}
+
+// A file that has stepped aside, or may have done so: a drive that goes away may have done what it reports as failed.
+// Once it is back, often as another mount, it knows files only by their names, sizes and times.
+struct TStepAside
+{
+    QByteArray Folder, Name, Aside; // the file's own name, and the other one
+    QByteArray NewFolder, NewName; // where the new file is before
+    TFileStamp Old, New;
+    bool IsAside = false, IsReplaced = false; // for sure
+
+    bool IsOld(const TFileStamp& file) const
+    {
+        return file.Size >= 0 && file.Size == Old.Size && IEMayBeSameTime(file.Time, Old.Time);
+    }
+
+    bool IsNew(const TFileStamp& file) const // it gets its time when it is closed
+    {
+        return IsReplaced
+            ? file.Size >= 0
+            : file.Size == New.Size && file.Time >= New.Time && !IsOld(file) && !Lists(TOpenFolder(NewFolder), NewName);
+    }
+
+    // The old file goes if the new one is there, else it comes back, as it does when others have written to it.
+    TWhoIsThere PutInOrder() const
+    {
+        const TOpenFolder folder(Folder);
+        std::vector<TOpenFolder::TItem> items;
+        if (!folder.IsOpen() || DriveOf(folder.Handle()).ReplacesOpenFiles || !folder.Read(items))
+            return TWhoIsThere::Unknown; // also where only the empty place of the drive is there
+        const auto ask = [&](const QByteArray& name, TFileStamp& stamp) {
+            if (!IsIn(items, name))
+                return true;
+            const int file = OpenToAsk(folder.Handle(), name);
+            stamp = file >= 0 ? IEStampOfFile(file) : TFileStamp();
+            close(file);
+            return stamp.Size >= 0;
+        };
+        TFileStamp named, aside;
+        if (!ask(Name, named) || !ask(Aside, aside))
+            return TWhoIsThere::Unknown;
+        if (!IsReplaced && named.Size == 0 && New.Size > 0) { // it has kept the name for the new file
+            if (unlinkat(folder.Handle(), Name.constData(), 0) != 0)
+                return TWhoIsThere::Unknown;
+            named = {};
+        }
+        const bool isNewThere = IsNew(named);
+        int error = 0;
+        if (isNewThere && IsOld(aside))
+            error = unlinkat(folder.Handle(), Aside.constData(), 0);
+        else if (IsAside ? aside.Size >= 0 : IsOld(aside) && !IsOld(named))
+            error = MoveBack(folder.Handle(), Aside.constData(), folder.Handle(), Name.constData());
+        return error ? TWhoIsThere::Unknown : isNewThere ? TWhoIsThere::NewFile : TWhoIsThere::OldFile;
+    }
+};
 
 } // namespace
 
@@ -158,21 +233,35 @@ int MoveReplacing(int folder, const char* name, int newFolder, const char* newNa
     const TDrive& drive = DriveOf(newFolder);
     if (drive.ReplacesOpenFiles)
         return renameat(folder, name, newFolder, newName) == 0 ? 0 : errno;
-    QByteArray aside = newName;
+    TStepAside old { PathOf(newFolder), newName, newName, PathOf(folder), name, StampOf(newFolder, newName),
+        StampOf(folder, name) };
+    QByteArray& aside = old.Aside;
     int error = EEXIST;
     while (error == EEXIST) {
         aside = aside.size() < NAME_MAX ? aside + '~' : FreeName(newName, newFolder);
         error = Move(newFolder, newName, newFolder, aside.constData());
     }
-    if (error != 0)
-        return error == ENOENT ? ESTALE : error;
-    const bool isStillMeant =
-        drive.TellsOfOpenFiles ? isMeant(aside.constData()) : IsMeantByAnySpelling(newFolder, aside, isMeant);
-    error = isStillMeant ? Move(folder, name, newFolder, newName) : ESTALE;
-    if (error == 0)
-        unlinkat(newFolder, aside.constData(), 0);
-    else
-        MoveBack(newFolder, aside.constData(), newFolder, newName);
+    old.IsAside = error == 0;
+    if (old.IsAside) {
+        const bool isStillMeant =
+            drive.TellsOfOpenFiles ? isMeant(aside.constData()) : IsMeantByAnySpelling(newFolder, aside, isMeant);
+        error = isStillMeant ? Move(folder, name, newFolder, newName) : ESTALE;
+        old.IsReplaced = error == 0;
+        if (old.IsReplaced && unlinkat(newFolder, aside.constData(), 0) == 0)
+            return 0;
+    } else if (error == ENOENT) {
+        error = ESTALE;
+    }
+    const auto putInOrder = [old] { return old.PutInOrder(); };
+    if (old.IsReplaced) {
+        TryUntilDone([=] { return putInOrder() != TWhoIsThere::Unknown; });
+        return 0;
+    }
+    TWhoIsThere found = putInOrder();
+    if (found == TWhoIsThere::Unknown)
+        found = AwaitOrder(old.Folder + '/' + newName, aside, putInOrder);
+    if (found == TWhoIsThere::NewFile)
+        return 0;
     return error == EEXIST ? ESTALE : error;
 }
 

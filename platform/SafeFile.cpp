@@ -1,5 +1,6 @@
 #include "platform/SafeFile.h"
 
+#include "platform/Aside.h"
 #include "platform/CopyRange.h"
 #include "platform/Drives.h"
 #include "platform/FileAttributes.h"
@@ -136,7 +137,7 @@ public:
         const TFileId id = CloseNew(written);
         written.Size = size; // network drives may tell of what another computer has put there since
         IENoteWritten(written);
-        if (Exists())
+        if (Exists() && id.Exists()) // the drive may have gone away
             IENoteSavedAnew(fOldId, id);
         (void)fFolder.Sync();
         return 0;
@@ -260,11 +261,13 @@ TSafeFile::~TSafeFile() = default;
 
 QString TSafeFile::Sentence(int systemError, bool isName) const
 {
-    const QString reason = systemError == EILSEQ ? QStringLiteral("Its name is not valid UTF-8. Rename the file first.")
-        : systemError == ESTALE                  ? QStringLiteral("Another program has changed it in the meantime.")
-        : systemError == ETXTBSY                 ? QString(StillWritten)
-        : isName                                 ? WhyNotNamed(fPath, systemError)
-                                                 : qt_error_string(systemError);
+    const QString aside = WhyAside(fPath);
+    const QString reason = !aside.isEmpty() ? aside
+        : systemError == EILSEQ             ? QStringLiteral("Its name is not valid UTF-8. Rename the file first.")
+        : systemError == ESTALE             ? QStringLiteral("Another program has changed it in the meantime.")
+        : systemError == ETXTBSY            ? QString(StillWritten)
+        : isName                            ? WhyNotNamed(fPath, systemError)
+                                            : qt_error_string(systemError);
     return QStringLiteral("Can't write %1: %2").arg(fPath, reason);
 }
 

@@ -3,6 +3,7 @@
 #include "controls/commands/MovedFiles.h"
 #include "controls/commands/Translate.h"
 #include "imaging/io/metadata/SeenPictures.h"
+#include "platform/Aside.h"
 #include "platform/BriefWork.h"
 #include "platform/MovingFiles.h"
 #include "platform/OpenFolder.h"
@@ -112,6 +113,8 @@ QString TFollowedFiles::Write(qsizetype index, const std::function<QString(const
         reason = write(file);
         if (reason.isEmpty())
             break;
+        if (IEDriveCameBack())
+            continue;
         close(OpenToAsk(AT_FDCWD, QFile::encodeName(file.Path))); // else network drives tell what was so before
         if (file.IsThere() && IEStampOfFile(file.Path) == before)
             break;
@@ -146,6 +149,8 @@ QStringList TFollowedFiles::Paths() const
 
 QString WhyMissing(const QString& given)
 {
+    if (const QString aside = WhyAside(given); !aside.isEmpty())
+        return aside;
     return IEIdOfFile(given).Exists()                 ? tr("It has changed, or another file has its name now.")
         : given.contains(QChar::ReplacementCharacter) ? tr("The name is not valid UTF-8. Rename the file first.")
                                                       : tr("There is no such file.");

@@ -1,18 +1,43 @@
 #include "platform/MovingFiles.h"
+
+#include "platform/BackgroundWork.h"
+#include "platform/EndOfProgram.h"
 #include "tests/platform/VolumeType.h"
 
 #include <QDir>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <cerrno>
+#include <cstdio>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
+#include <thread>
 #include <unistd.h>
 
 static QByteArray Refused; // the name that a server doesn't give to a file just now
 static int Refusals = 0, RefusedWith = 0; // so often any file, since somebody has it open
+// Of a share that goes away: after how many requests, whether it has done the last one, and what then happens.
+static int Requests = 0;
+static bool IsLastDone = false;
+static std::atomic<bool> IsAway = false;
+static std::function<void()> OnLeaving;
+
+template <typename TRequest> static int Ask(TRequest request)
+{
+    if (!IsAway && (Requests == 0 || --Requests > 0))
+        return request();
+    if (!IsAway) {
+        if (IsLastDone)
+            request();
+        OnLeaving();
+        IsAway = true;
+    }
+    errno = EHOSTDOWN;
+    return -1;
+}
 
 extern "C" int renameat2(int folder, const char* name, int newFolder, const char* newName, unsigned flags) noexcept
 {
@@ -21,7 +46,7 @@ extern "C" int renameat2(int folder, const char* name, int newFolder, const char
         return -1;
     }
     if (Refused.isEmpty() || !QByteArray(name).endsWith(Refused))
-        return int(syscall(SYS_renameat2, folder, name, newFolder, newName, flags));
+        return Ask([=] { return int(syscall(SYS_renameat2, folder, name, newFolder, newName, flags)); });
     errno = EACCES;
     return -1;
 }
@@ -33,6 +58,11 @@ extern "C" int renameat(int folder, const char* name, int newFolder, const char*
     --Refusals;
     errno = RefusedWith;
     return -1;
+}
+
+extern "C" int unlinkat(int folder, const char* name, int flags) noexcept
+{
+    return Ask([=] { return int(syscall(SYS_unlinkat, folder, name, flags)); });
 }
 
 namespace {
@@ -63,22 +93,29 @@ TEST(MovingFiles, MovingReplacesNothing)
         QStringList({ "empty", "free", "new folder", "new link", "other" }));
 }
 
+void Put(const QString& path, const char* content)
+{
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(content) > 0);
+}
+
+QString FilesIn(const QString& folder)
+{
+    QStringList found;
+    const QDir dir(folder);
+    for (const QString& name : dir.entryList(QDir::Files, QDir::Name)) {
+        QFile file(dir.filePath(name));
+        found += name + (file.open(QIODevice::ReadOnly) ? ':' + file.readAll() : QByteArray());
+    }
+    return found.join(' ');
+}
+
 TEST(MovingFiles, AFileThatIsReplacedOnAShareStaysUntilTheNewOneHasItsName)
 {
     const QTemporaryDir folder;
     const QDir dir(folder.path());
-    const auto put = [&](const char* name, const char* content) {
-        QFile file(dir.filePath(name));
-        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(content) > 0);
-    };
-    const auto files = [&] {
-        QStringList found;
-        for (const QString& name : dir.entryList(QDir::Files, QDir::Name)) {
-            QFile file(dir.filePath(name));
-            found += name + (file.open(QIODevice::ReadOnly) ? ':' + file.readAll() : QByteArray());
-        }
-        return found.join(' ');
-    };
+    const auto put = [&](const char* name, const char* content) { Put(dir.filePath(name), content); };
+    const auto files = [&] { return FilesIn(folder.path()); };
     const int handle = open(qPrintable(folder.path()), O_PATH | O_DIRECTORY);
     const auto replace = [&](const TIsMeant& isMeant) {
         return MoveReplacing(handle, "new", handle, "photo.jpg", isMeant);
@@ -130,6 +167,67 @@ TEST(MovingFiles, AFileOnAShareMovesOnceOthersHaveClosedIt)
     EXPECT_EQ(Refusals, 1);
     Refusals = 0;
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList("old"));
+}
+
+// On a worker's thread, which waits for the drive
+struct TOneWorker : TWorker
+{
+    TOneWorker() { OfThisThread() = this; }
+    ~TOneWorker() { OfThisThread() = nullptr; }
+    void Report(int, const QString&) override { }
+    void Post(std::function<void()>) override { }
+    bool AskAndWait(TQuestion) override { return false; }
+};
+
+TEST(MovingFiles, WhatIsAsideWhenAShareGoesAwayComesBackWithIt)
+{
+    struct TCase
+    {
+        int Request; // while which it goes away: the old file steps aside, the new one gets the name, the old one goes
+        bool IsDone; // by the server nevertheless
+        const char* Meanwhile; // somebody else gives the name to this one
+        int Error;
+        const char* Result;
+    };
+    for (const auto& [request, isDone, meanwhile, error, result] : std::initializer_list<TCase> {
+             { 1, false, nullptr, EHOSTDOWN, "new:new! photo.jpg:old" },
+             { 1, true, nullptr, EHOSTDOWN, "new:new! photo.jpg:old" },
+             { 1, true, "another", EHOSTDOWN, "new:new! photo (2).jpg:old photo.jpg:another" },
+             { 2, false, nullptr, EHOSTDOWN, "new:new! photo.jpg:old" },
+             { 2, false, "four", EHOSTDOWN, "new:new! photo (2).jpg:old photo.jpg:four" }, // as long as the new one
+             { 2, true, nullptr, 0, "photo.jpg:new!" },
+             { 3, false, nullptr, 0, "photo.jpg:new!" },
+             { 3, true, nullptr, 0, "photo.jpg:new!" },
+         }) {
+        SCOPED_TRACE(::testing::Message() << request << isDone << meanwhile);
+        const QTemporaryDir parent;
+        const QString place = parent.filePath("share"), away = parent.filePath("away");
+        ASSERT_TRUE(QDir(parent.path()).mkdir("share"));
+        Put(place + "/photo.jpg", "old");
+        Put(place + "/new", "new!");
+        VolumeType = SMB2_SUPER_MAGIC;
+        IsLastDone = isDone;
+        OnLeaving = [&] { rename(qPrintable(place), qPrintable(away)); };
+        Requests = request;
+        std::thread comingBack([&] {
+            while (!IsAway)
+                std::this_thread::yield();
+            if (meanwhile)
+                Put(away + "/photo.jpg", meanwhile);
+            rename(qPrintable(away), qPrintable(place));
+            IsAway = false;
+        });
+        const int folder = open(qPrintable(place), O_PATH | O_DIRECTORY);
+        {
+            const TOneWorker worker;
+            EXPECT_EQ(MoveReplacing(folder, "new", folder, "photo.jpg", [](const char*) { return true; }), error);
+        }
+        comingBack.join();
+        TBusyThread::AllEnd(5000);
+        EXPECT_EQ(FilesIn(place).toStdString(), result);
+        close(folder);
+        VolumeType = 0;
+    }
 }
 
 } // namespace
