@@ -27,7 +27,7 @@ constexpr TRow Rows[] = {
     //                      |  of the desktop
     //                      |  |  numbers last
     //                      |  |  |  keeps names
-    //                      |  |  |  |  takes placeholders
+    //                      |  |  |  |  writes at once
     //                      |  |  |  |  |  replaces open files
     //                      |  |  |  |  |  |  tells of open files
     //                      |  |  |  |  |  |  |  locks folders

@@ -10,7 +10,9 @@ struct TDrive
     bool IsOfDesktop; // a network place that the desktop has connected, and the system doesn't know
     bool NumbersLast; // those of its files stay while it is mounted
     bool KeepsNames; // refuses a name that is taken, also when it was taken in this very moment
-    bool TakesPlaceholders; // an empty file may take a name first: it doesn't arrive later than what replaces it
+    // Else a file arrives some time after it was closed. An empty one that took a name first would come after what has
+    // replaced it, and until then the time of a file isn't sure.
+    bool WritesAtOnce;
     bool ReplacesOpenFiles; // else a file steps aside before another one gets its name (MovingFiles.h)
     bool TellsOfOpenFiles; // else it has to be asked by another spelling of the name who has that by now
     bool LocksFolders; // also for other computers

@@ -17,6 +17,7 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <tuple>
 
 namespace {
@@ -39,11 +40,17 @@ qint64 InPlaceOfCreated(int folder, const char* name)
     return std::numeric_limits<qint64>::min() | qint64(qHashBits(handle.f_handle, handle.handle_bytes));
 }
 
-// Whether the numbers of its files last: each volume is asked once. Before Linux 6.8 another one may get the same key
-// when it was taken out.
+// Whether the numbers of its files last, and their times: each volume is asked once. Before Linux 6.8 another one may
+// get the same key when it was taken out.
 class TKnownVolumes
 {
 public:
+    bool WritesAtOnce(quint64 volume)
+    {
+        const std::lock_guard lock(fLock);
+        return !fLate.contains(volume);
+    }
+
     std::optional<bool> Find(const struct statx& facts)
     {
         const std::lock_guard lock(fLock);
@@ -57,8 +64,13 @@ public:
             return *known;
         // Encrypted folders and some drives of virtual machines tell neither: there, what is saved anew has any number.
         const bool tellsFilesApart = (facts.stx_mask & STATX_BTIME) || InPlaceOfCreated(descriptor, "") != 0;
-        const bool lasts = tellsFilesApart && DriveOf(descriptor).NumbersLast;
+        const TDrive& drive = DriveOf(descriptor);
+        const bool lasts = tellsFilesApart && drive.NumbersLast;
         const std::lock_guard lock(fLock);
+        if (drive.WritesAtOnce)
+            fLate.erase(VolumeOf(facts));
+        else
+            fLate.insert(VolumeOf(facts));
         return fKnown[KeyOf(facts)] = lasts;
     }
 
@@ -69,6 +81,7 @@ private:
 
     std::mutex fLock;
     std::map<TKey, bool> fKnown;
+    std::set<quint64> fLate;
 };
 
 TKnownVolumes& KnownVolumes()
@@ -83,6 +96,21 @@ constexpr qint64 CardTick = 10'000'000; // nanoseconds
 qint64 CardTime(qint64 nanoseconds)
 {
     return nanoseconds - nanoseconds % CardTick;
+}
+
+// Where a program sends files some time after they were closed, each seems to be written again whenever somebody opens
+// it until then.
+bool MayChangeYet(quint64 volume, quint32 ticks)
+{
+    constexpr qint32 Long = 1000, Second = 100;
+    const auto age = qint32(quint32(time(nullptr) * Second) - ticks);
+    return std::abs(age) < Long && !KnownVolumes().WritesAtOnce(volume);
+}
+
+// 0 where it isn't sure: then it may be any.
+qint64 SureTime(quint64 volume, qint64 nanoseconds)
+{
+    return MayChangeYet(volume, quint32(nanoseconds / CardTick)) ? 0 : nanoseconds;
 }
 
 // It has this name in an open folder, or is open itself and has none.
@@ -106,7 +134,10 @@ bool IsSameNumber(const TFileId& a, const TFileId& b)
 {
     if (a.NumberLasts)
         return a.Number == b.Number;
-    return a.IsFolder || (a.Number >> 32 == b.Number >> 32 && IEMayBeSameTime(quint32(a.Number), quint32(b.Number)));
+    const quint32 timeOfA = quint32(a.Number), timeOfB = quint32(b.Number);
+    return a.IsFolder
+        || (a.Number >> 32 == b.Number >> 32
+            && (IEMayBeSameTime(timeOfA, timeOfB) || MayChangeYet(a.Volume, std::max(timeOfA, timeOfB))));
 }
 
 bool IsSameToSystem(const TFileId& a, const TFileId& b)
@@ -126,23 +157,26 @@ public:
         const std::lock_guard lock(fLock);
         if (fFirst.size() == Many)
             fFirst.clear();
-        fFirst[KeyOf(now)] = first;
+        fFirst[KeyOf(now)] = { now, first };
     }
 
     TFileId FirstOf(const TFileId& file)
     {
         const std::lock_guard lock(fLock);
-        const auto found = fFirst.find(KeyOf(file));
-        return found == fFirst.end() ? file : found->second;
+        const auto after = fFirst.upper_bound(KeyOf(file)); // what is the same may have an earlier time
+        if (after == fFirst.begin())
+            return file;
+        const auto& [now, first] = std::prev(after)->second;
+        return IsSameToSystem(now, file) ? first : file;
     }
 
 private:
-    using TKey = std::tuple<quint64, quint64, qint64>;
+    using TKey = std::tuple<quint64, qint64, quint64>;
 
-    static TKey KeyOf(const TFileId& file) { return { file.Volume, file.Number, file.Created }; }
+    static TKey KeyOf(const TFileId& file) { return { file.Volume, file.Created, file.Number }; }
 
     std::mutex fLock;
-    std::map<TKey, TFileId> fFirst;
+    std::map<TKey, std::pair<TFileId, TFileId>> fFirst;
 };
 
 TVersions& Versions()
@@ -233,7 +267,8 @@ TFile IEFileAt(const QString& path)
 
 TFileStamp IEStampFrom(const struct stat& facts)
 {
-    return { facts.st_dev, facts.st_ino, facts.st_size, facts.st_mtim.tv_sec * 1'000'000'000 + facts.st_mtim.tv_nsec };
+    return { facts.st_dev, facts.st_ino, facts.st_size,
+        SureTime(facts.st_dev, facts.st_mtim.tv_sec * 1'000'000'000 + facts.st_mtim.tv_nsec) };
 }
 
 // A network drive is asked anew: what it told before it was opened may be outdated.
@@ -246,7 +281,7 @@ TFileStamp IEStampOfFile(int descriptor, TFileId* id)
     if (!isKnown)
         return {};
     return { VolumeOf(facts), facts.stx_ino, qint64(facts.stx_size),
-        facts.stx_mtime.tv_sec * 1'000'000'000 + facts.stx_mtime.tv_nsec };
+        SureTime(VolumeOf(facts), facts.stx_mtime.tv_sec * 1'000'000'000 + facts.stx_mtime.tv_nsec) };
 }
 
 TFileStamp IEStampOfFile(const QString& path)

@@ -77,6 +77,8 @@ bool IsOld(const TFileStamp& file, const TOpenFolder& folder)
     static auto* const clocks = new TClocks; // never deleted, since files may be saved to the very end
     if (clocks->LeastAge(file) > Rest)
         return true;
+    if (!DriveOf(folder.Handle()).WritesAtOnce)
+        return file.Time != 0; // it is told only after a while
     TTemporaryFile made;
     const int clock = made.Create(folder, 0600);
     const int known = open(PathOfHandle(clock).constData(), O_PATH | O_CLOEXEC);

@@ -81,7 +81,7 @@ int Move(int folder, const char* name, int newFolder, const char* newName)
         return error;
     if (error == EIO && drive.ReplacesOpenFiles)
         return error;
-    return (drive.TakesPlaceholders ? MoveOverPlaceholder : MoveIfFree)(folder, name, newFolder, newName);
+    return (drive.WritesAtOnce ? MoveOverPlaceholder : MoveIfFree)(folder, name, newFolder, newName);
 }
 
 bool IsIn(const std::vector<TOpenFolder::TItem>& items, const QByteArray& name)
@@ -193,7 +193,7 @@ struct TStepAside
 int MoveWithoutReplacing(int folder, const char* from, int newFolder, const char* to)
 {
     const TDrive& drive = DriveOf(newFolder);
-    return (drive.KeepsNames || !drive.TakesPlaceholders ? Move : MoveOverPlaceholder)(folder, from, newFolder, to);
+    return (drive.KeepsNames || !drive.WritesAtOnce ? Move : MoveOverPlaceholder)(folder, from, newFolder, to);
 }
 
 int MoveWithoutReplacing(int folder, const char* name, int newFolder, const char* newName, const TFileId& id)
@@ -226,12 +226,13 @@ int MoveWithoutReplacing(const QByteArray& from, const QByteArray& to, const TFi
     return MoveWithoutReplacing(folder.Handle(), nameIn(from), newFolder.Handle(), nameIn(to), id);
 }
 
-int MoveReplacing(int folder, const char* name, int newFolder, const char* newName, const TIsMeant& isMeant)
+int MoveReplacing(
+    int folder, const char* name, int newFolder, const char* newName, const TIsMeant& isMeant, bool stepsAside)
 {
     if (!isMeant(newName))
         return ESTALE;
     const TDrive& drive = DriveOf(newFolder);
-    if (drive.ReplacesOpenFiles)
+    if (drive.ReplacesOpenFiles && !stepsAside)
         return renameat(folder, name, newFolder, newName) == 0 ? 0 : errno;
     TStepAside old { PathOf(newFolder), newName, newName, PathOf(folder), name, StampOf(newFolder, newName),
         StampOf(folder, name) };

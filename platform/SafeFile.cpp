@@ -37,7 +37,7 @@ bool StandsForAnotherName(const QString& path)
 // Some network drives take a file only from its start to its end.
 bool TakesAnyPart(int emptyFile)
 {
-    return ftruncate(emptyFile, 1) == 0 ? ftruncate(emptyFile, 0) == 0 : errno != EOPNOTSUPP;
+    return ftruncate(emptyFile, 1) == 0 && ftruncate(emptyFile, 0) == 0;
 }
 
 class THandle
@@ -124,7 +124,10 @@ public:
         const qint64 size = Device().size();
         if (const int error = fTemporary.CheckArrived(fFile.handle(), size))
             return error;
-        THandle turn;
+        THandle made, turn;
+        made.Take(open(PathOfHandle(fFile.handle()).constData(), O_PATH | O_CLOEXEC));
+        if (fTemporary.EndsClosed(fFile.handle()))
+            fFile.close();
         if (Exists() && !fTemporary.HasName())
             WaitForTurn(turn);
         if (const int error = Exists() ? fTemporary.PrepareToReplace(fFile.handle()) : 0)
@@ -134,7 +137,11 @@ public:
             : fTemporary.TakeName(fFile.handle(), fName);
         if (error)
             return error;
-        const TFileId id = CloseNew(written);
+        fFile.close(); // some network drives know its time only afterwards
+        if (!KeepsNumbers())
+            made.Take(OpenToAsk(fFolder.Handle(), fName));
+        const TFileId id = IEIdOfFile(made.Number());
+        written = IEStampOfFile(made.Number());
         written.Size = size; // network drives may tell of what another computer has put there since
         IENoteWritten(written);
         if (Exists() && id.Exists()) // the drive may have gone away
@@ -157,18 +164,6 @@ private:
     }
 
     bool KeepsNumbers() const { return DriveOf(fFolder.Handle()).LetsSystemRename; } // of what is renamed
-
-    // Some network drives know its time only afterwards.
-    TFileId CloseNew(TFileStamp& written)
-    {
-        const int made = KeepsNumbers() ? open(PathOfHandle(fFile.handle()).constData(), O_PATH | O_CLOEXEC)
-                                        : OpenToAsk(fFolder.Handle(), fName);
-        fFile.close();
-        const TFileId id = IEIdOfFile(made);
-        written = IEStampOfFile(made);
-        close(made);
-        return id;
-    }
 
     // Where a write to the path ends up, also when the last link leads to a file that doesn't exist yet.
     int Find(QByteArray path, const TFileId& id, bool awaitsWriters)
@@ -226,7 +221,9 @@ private:
         const bool isThere = isFound && now.st_ino == old.st_ino && now.st_dev == old.st_dev;
         if (target == AnyVersion)
             return isThere || old.st_nlink == 0 || old.st_nlink < fFacts.st_nlink;
-        return isThere && IEStampFrom(old) == IEStampFrom(fFacts);
+        TFileStamp before = IEStampFrom(fFacts);
+        before.File = old.st_ino; // clouds give it another number with each name
+        return isThere && IEStampFrom(old) == before;
     }
 
     TIERememberingFile<QFile> fFile;

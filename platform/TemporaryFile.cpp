@@ -1,5 +1,6 @@
 #include "platform/TemporaryFile.h"
 
+#include "platform/Drives.h"
 #include "platform/OpenFolder.h"
 
 #include <QRandomGenerator>
@@ -72,16 +73,26 @@ int TTemporaryFile::Create(const TOpenFolder& folder, mode_t mode)
     }
 }
 
-// Some network drives send a file only when it is closed, renamed or read, and tell only the reader when that fails.
-int TTemporaryFile::CheckArrived(int handle, qint64 size) const
+// Some network drives send a file only when it is closed, renamed or read, and tell only the one who does that when it
+// fails.
+int TTemporaryFile::CheckArrived(int handle, qint64 size)
 {
     if (!HasName())
         return 0;
+    if (close(dup(handle)) != 0)
+        return errno;
     char first;
     posix_fadvise(handle, 0, 0, POSIX_FADV_DONTNEED); // else the system reads what it has just written
-    const bool isThere = pread(handle, &first, 1, 0) == (size > 0);
+    const ssize_t read = pread(handle, &first, 1, 0);
+    fCanBeRead = read >= 0 || errno != EPERM;
+    const bool isThere = read == (size > 0) || !fCanBeRead;
     const qint64 arrived = IEStampOfFile(handle).Size;
     return isThere && (arrived == size || arrived == 0) ? 0 : EREMOTEIO; // 0: not every server tells it
+}
+
+bool TTemporaryFile::EndsClosed(int handle) const
+{
+    return HasName() && !DriveOf(handle).WritesAtOnce;
 }
 
 int TTemporaryFile::TakeName(int handle, const QByteArray& name)
@@ -108,7 +119,7 @@ int TTemporaryFile::PrepareToReplace(int handle)
 
 int TTemporaryFile::Replace(const QByteArray& name, const TIsMeant& isMeant)
 {
-    const int error = MoveReplacing(fFolder, fName.constData(), fFolder, name.constData(), isMeant);
+    const int error = MoveReplacing(fFolder, fName.constData(), fFolder, name.constData(), isMeant, !fCanBeRead);
     if (error == 0)
         fName.clear();
     return error;

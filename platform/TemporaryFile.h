@@ -24,8 +24,11 @@ public:
     bool HasName() const { return !fName.isEmpty(); } // before the end only on cards and network drives
 
     // Before the end: 0 where the drive has all that was written. EREMOTEIO where it has refused a part, as a full
-    // server does.
-    [[nodiscard]] int CheckArrived(int handle, qint64 size) const;
+    // server does. Nobody writes to it any more.
+    [[nodiscard]] int CheckArrived(int handle, qint64 size);
+    // Whether it must be closed before the end: where files are sent later, one that gets its name while it is open may
+    // become empty when another program reads it then.
+    [[nodiscard]] bool EndsClosed(int handle) const;
     // The end: 0 or the system's error, EEXIST for a taken name.
     [[nodiscard]] int TakeName(int handle, const QByteArray& name);
     // Replaces what has the name if that is meant (MovingFiles.h): the look at it comes last, after the preparation.
@@ -38,4 +41,5 @@ public:
 private:
     int fFolder = -1;
     QByteArray fName;
+    bool fCanBeRead = true; // while it is open to be written
 };

@@ -14,6 +14,7 @@
 #include "platform/Volumes.h"
 #include "suite/marks/MarkPainting.h"
 
+#include <QDateTime>
 #include <QFileInfo>
 #include <QPushButton>
 #include <QScopeGuard>
@@ -153,7 +154,7 @@ private:
             OwnTexts.emplace_back(written, ownText);
         } else if (reason.isEmpty()) {
             Succeeded += path;
-            Times[i] = now.Time / 1'000'000;
+            Times[i] = now.Time ? now.Time / 1'000'000 : QDateTime::currentMSecsSinceEpoch(); // a cloud isn't sure yet
         } else {
             Failures += reason.contains(path) ? reason : path + ": " + reason;
         }

@@ -6,6 +6,7 @@
 
 #include <cerrno>
 #include <memory>
+#include <utility>
 
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -71,13 +72,14 @@ int TFileCopy::Appear(int from, const struct stat& source, TFactsKept kept, TPla
         return EIO;
     flock(fFile, LOCK_EX | LOCK_NB); // with its old time it isn't a leftover yet
     CopyFacts(from, source, fFile, kept);
-    // Network volumes tell only at the closing of a handle whether they have taken everything.
-    if ((kept == AllFacts && fsync(fFile) != 0) || close(dup(fFile)) != 0)
+    if (kept == AllFacts && fsync(fFile) != 0)
         return errno;
     if (const int error = fPart.CheckArrived(fFile, made.st_size); error != 0)
         return error;
     if (const int error = replaced ? fPart.PrepareToReplace(fFile) : 0; error != 0)
         return error;
+    if (fPart.EndsClosed(fFile))
+        close(std::exchange(fFile, -1));
     const int error = to.Fill(replaced, [&](bool replace) {
         return replace ? fPart.Replace(to.Name(), to.ByAnyName()) : fPart.TakeName(fFile, to.Name());
     });

@@ -104,12 +104,17 @@ static bool IsSameTime(const timespec& a, const timespec& b)
     return a.tv_sec == b.tv_sec ? a.tv_nsec == b.tv_nsec : IEMayBeSameTime(a.tv_sec, b.tv_sec);
 }
 
+static bool IsTimeSure(const struct stat& file)
+{
+    return IEStampFrom(file).Time != 0;
+}
+
 bool HasSameContent(const struct stat& before, const struct stat& now)
 {
-    return before.st_size == now.st_size && IsSameTime(before.st_mtim, now.st_mtim);
+    return before.st_size == now.st_size && (!IsTimeSure(now) || IsSameTime(before.st_mtim, now.st_mtim));
 }
 
 bool IsUnchanged(const struct stat& before, const struct stat& now)
 {
-    return HasSameContent(before, now) && IsSameTime(before.st_ctim, now.st_ctim);
+    return HasSameContent(before, now) && (!IsTimeSure(now) || IsSameTime(before.st_ctim, now.st_ctim));
 }
