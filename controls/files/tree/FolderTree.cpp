@@ -14,6 +14,7 @@ TFolderTree::TFolderTree(QWidget* parent)
     : QTreeView(parent)
     , fModel(new TFolderTreeModel(this))
 {
+    setUniformRowHeights(true); // first: hiding the header lays out the rows, which had no height
     setModel(fModel);
     setAccessibleName(tr("Folders"));
     MakeDelegate();
@@ -21,7 +22,6 @@ TFolderTree::TFolderTree(QWidget* parent)
     setDropIndicatorShown(false);
     viewport()->setAttribute(Qt::WA_Hover);
     setHeaderHidden(true);
-    setUniformRowHeights(true);
     setEditTriggers(NoEditTriggers); // but by command, which names what looks selected
     setDragEnabled(true);
     setAcceptDrops(true);
