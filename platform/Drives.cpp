@@ -45,7 +45,7 @@ constexpr TRow Rows[] = {
     { "ceph",             { 1, 0, 1, 1, 1, 1, 1, 1, 1, 1 } },
     { "virtiofs",         { 1, 0, 0, 1, 1, 1, 1, 1, 1, 1 } },
     { "fuse.gvfsd-fuse",  { 1, 1, 0, 0, 1, 0, 1, 1, 1, 1 } }, // GNOME's file manager
-    { "gvfs dav",         { 1, 1, 0, 1, 1, 0, 1, 1, 0, 1 } }, // its WebDAV places, as of Nextcloud
+    { "gvfs dav",         { 1, 1, 0, 1, 1, 1, 1, 1, 0, 1 } }, // its WebDAV places, as of Nextcloud
     { "fuse.kio-fuse",    { 1, 1, 0, 0, 1, 0, 1, 1, 1, 0 } }, // KDE's
     { "fuse.sshfs",       { 1, 0, 0, 1, 1, 1, 1, 1, 1, 1 } },
     { "davfs",            { 1, 0, 0, 1, 0, 1, 1, 1, 1, 1 } },

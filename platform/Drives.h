@@ -16,7 +16,7 @@ struct TDrive
     bool ReplacesOpenFiles; // else a file steps aside before another one gets its name (MovingFiles.h)
     bool TellsOfOpenFiles; // else it has to be asked by another spelling of the name who has that by now
     bool LocksFolders; // also for other computers
-    bool LetsSystemRename; // else the desktop's own program does it (RenameByGnome.h)
+    bool LetsSystemRename; // else the desktop's own program does it (MovingByGnome.h)
     // When a file is opened, or the room on it is asked for. Else it answers from memory for half a minute, unless
     // something is read, or it has never heard of a name.
     bool AsksServer;

@@ -3,8 +3,8 @@
 #include "platform/Aside.h"
 #include "platform/Drives.h"
 #include "platform/FreeName.h"
+#include "platform/MovingByGnome.h"
 #include "platform/OpenFolder.h"
-#include "platform/RenameByGnome.h"
 
 #include <QDeadlineTimer>
 #include <QFile>
@@ -229,9 +229,11 @@ int MoveWithoutReplacing(const QByteArray& from, const QByteArray& to, const TFi
 int MoveReplacing(
     int folder, const char* name, int newFolder, const char* newName, const TIsMeant& isMeant, bool stepsAside)
 {
+    const TDrive& drive = DriveOf(newFolder);
+    if (!drive.LetsSystemRename)
+        return ReplaceByGnome(folder, name, newFolder, newName, isMeant);
     if (!isMeant(newName))
         return ESTALE;
-    const TDrive& drive = DriveOf(newFolder);
     if (drive.ReplacesOpenFiles && !stepsAside)
         return renameat(folder, name, newFolder, newName) == 0 ? 0 : errno;
     TStepAside old { PathOf(newFolder), newName, newName, PathOf(folder), name, StampOf(newFolder, newName),

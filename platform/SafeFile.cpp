@@ -138,7 +138,7 @@ public:
         if (error)
             return error;
         fFile.close(); // some network drives know its time only afterwards
-        if (!KeepsNumbers())
+        if (!DriveOf(fFolder.Handle()).LetsSystemRename) // then it has got another number
             made.Take(OpenToAsk(fFolder.Handle(), fName));
         const TFileId id = IEIdOfFile(made.Number());
         written = IEStampOfFile(made.Number());
@@ -162,8 +162,6 @@ private:
         for (int i = 0; i < Times && flock(turn.Number(), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; ++i)
             usleep(Pause);
     }
-
-    bool KeepsNumbers() const { return DriveOf(fFolder.Handle()).LetsSystemRename; } // of what is renamed
 
     // Where a write to the path ends up, also when the last link leads to a file that doesn't exist yet.
     int Find(QByteArray path, const TFileId& id, bool awaitsWriters)
@@ -211,8 +209,6 @@ private:
     {
         if (!fOldId.NumberLasts && target != AnyVersion && !IEIsSameFile(IEIdOfFile(fFolder.Handle(), name), fOldId))
             return false; // what network drives tell below may be outdated
-        if (!KeepsNumbers())
-            return true;
         struct stat now, old = {}; // asked in this order: who is replaced in between has lost its name
         THandle known;
         known.Take(OpenToAsk(fFolder.Handle(), name));
