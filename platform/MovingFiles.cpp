@@ -100,7 +100,8 @@ bool Lists(const TOpenFolder& folder, const QByteArray& name)
 int MoveBack(int folder, const char* name, int oldFolder, const char* oldName)
 {
     int error = Move(folder, name, oldFolder, oldName);
-    if (const TOpenFolder there(PathOfHandle(oldFolder)); error == EEXIST && !Lists(there, oldName)) {
+    if (const TOpenFolder there(PathOfHandle(oldFolder));
+        error == EEXIST && !DriveOf(oldFolder).TellsOfOpenFiles && !Lists(there, oldName)) {
         renameat(folder, name, oldFolder, oldName);
         error = Lists(there, oldName) ? 0 : EEXIST; // where both names seem to be one file, nothing happens
     }
