@@ -160,8 +160,10 @@ struct TStepAside
     {
         const TOpenFolder folder(Folder);
         std::vector<TOpenFolder::TItem> items;
-        if (!folder.IsOpen() || DriveOf(folder.Handle()).ReplacesOpenFiles || !folder.Read(items))
-            return TWhoIsThere::Unknown; // also where only the empty place of the drive is there
+        const TDrive& drive = DriveOf(folder.Handle());
+        const bool isOther = drive.ReplacesOpenFiles && drive.WritesAtOnce; // as the empty place of the drive
+        if (!folder.IsOpen() || isOther || !folder.Read(items))
+            return TWhoIsThere::Unknown;
         const auto ask = [&](const QByteArray& name, TFileStamp& stamp) {
             if (!IsIn(items, name))
                 return true;
