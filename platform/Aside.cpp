@@ -7,6 +7,7 @@
 #include <QFile>
 #include <QObject>
 
+#include <algorithm>
 #include <condition_variable>
 #include <list>
 #include <mutex>
@@ -16,26 +17,42 @@ namespace {
 
 thread_local bool DriveCameBack = false;
 
-struct TFileAside
-{
-    QString Path, Name;
-    TWhoIsThere Found = TWhoIsThere::Unknown;
-};
-
-struct TFilesAside
+struct TNotes
 {
     std::mutex Lock;
     std::condition_variable Changed;
-    std::list<std::shared_ptr<TFileAside>> All;
+    std::list<const TNoteOfAside*> All;
 };
 
-TFilesAside& Files()
+TNotes& Notes()
 {
-    static auto* const files = new TFilesAside; // never deleted, since a drive may be away until the program ends
-    return *files;
+    static auto* const notes = new TNotes; // never deleted, since a drive may be away until the program ends
+    return *notes;
 }
 
 } // namespace
+
+struct TNoteOfAside
+{
+    TNoteOfAside(const QByteArray& path, const QByteArray& name)
+        : Path(QFile::decodeName(path))
+        , Name(QFile::decodeName(name))
+    {
+        const std::lock_guard guard(Notes().Lock);
+        Notes().All.push_back(this);
+    }
+    ~TNoteOfAside()
+    {
+        const std::lock_guard guard(Notes().Lock);
+        Notes().All.remove(this);
+    }
+    TNoteOfAside(const TNoteOfAside&) = delete;
+    TNoteOfAside& operator=(const TNoteOfAside&) = delete;
+
+    const QString Path, Name;
+    bool IsAwaited = false;
+    TWhoIsThere Found = TWhoIsThere::Unknown;
+};
 
 void TryUntilDone(const std::function<bool()>& work)
 {
@@ -50,31 +67,30 @@ void TryUntilDone(const std::function<bool()>& work)
     std::thread(run).detach(); // of its own, since another drive may hold the next one for long
 }
 
-TWhoIsThere AwaitOrder(const QByteArray& path, const QByteArray& aside, const std::function<TWhoIsThere()>& look)
+TFileAside::TFileAside(const QByteArray& path, const QByteArray& nameAside)
+    : fNote(std::make_shared<TNoteOfAside>(path, nameAside))
+{ }
+
+TWhoIsThere TFileAside::Await(const std::function<TWhoIsThere()>& look) const
 {
     constexpr std::chrono::minutes Patience(2);
     constexpr std::chrono::milliseconds LookForStop(100);
-    TFilesAside& files = Files();
-    const auto file = std::make_shared<TFileAside>(QFile::decodeName(path), QFile::decodeName(aside));
-    std::unique_lock lock(files.Lock);
-    files.All.push_back(file);
-    TryUntilDone([=, &files] {
+    TryUntilDone([look, note = fNote] {
         const TWhoIsThere found = look();
-        if (found == TWhoIsThere::Unknown)
-            return false;
-        const std::lock_guard guard(files.Lock);
-        file->Found = found;
-        files.All.remove(file);
-        files.Changed.notify_all();
-        return true;
+        const std::lock_guard guard(Notes().Lock);
+        note->Found = found;
+        Notes().Changed.notify_all();
+        return found != TWhoIsThere::Unknown;
     });
     const TWorker* const worker = TWorker::OfThisThread();
     const auto end = std::chrono::steady_clock::now() + Patience;
-    while (
-        worker && !worker->Stopped() && file->Found == TWhoIsThere::Unknown && std::chrono::steady_clock::now() < end)
-        files.Changed.wait_for(lock, LookForStop);
-    DriveCameBack |= file->Found == TWhoIsThere::OldFile;
-    return file->Found;
+    std::unique_lock lock(Notes().Lock);
+    fNote->IsAwaited = true;
+    const TWhoIsThere& found = fNote->Found;
+    while (worker && !worker->Stopped() && found == TWhoIsThere::Unknown && std::chrono::steady_clock::now() < end)
+        Notes().Changed.wait_for(lock, LookForStop);
+    DriveCameBack |= found == TWhoIsThere::OldFile;
+    return found;
 }
 
 bool IEDriveCameBack()
@@ -84,16 +100,25 @@ bool IEDriveCameBack()
 
 QString WhyAside(const QString& path)
 {
-    TFilesAside& files = Files();
-    std::unique_lock lock(files.Lock);
-    if (files.All.empty())
+    std::unique_lock lock(Notes().Lock);
+    if (Notes().All.empty())
         return {};
-    const auto all = files.All;
     lock.unlock();
     const QString real = FollowLinks(ListedVolumes(), path);
-    for (const auto& file : all)
-        if (file->Path == real)
-            return QObject::tr("Its drive has gone away. Until that is back, the file may be called \"%1\" there.")
-                .arg(file->Name);
-    return {};
+    lock.lock();
+    const auto found = std::ranges::find(Notes().All, real, &TNoteOfAside::Path);
+    if (found == Notes().All.end())
+        return {};
+    return QObject::tr("Its drive has gone away. Until that is back, the file may be called \"%1\" there.")
+        .arg((*found)->Name);
+}
+
+QStringList LeftAside()
+{
+    QStringList paths;
+    const std::lock_guard guard(Notes().Lock);
+    for (const TNoteOfAside* note : Notes().All)
+        if (note->IsAwaited)
+            paths += note->Path.first(note->Path.lastIndexOf('/') + 1) + note->Name;
+    return paths;
 }

@@ -247,6 +247,7 @@ int MoveReplacing(
         aside = aside.size() < NAME_MAX ? aside + '~' : FreeName(newName, newFolder);
         error = Move(newFolder, newName, newFolder, aside.constData());
     }
+    const TFileAside noted(old.Folder + '/' + newName, aside);
     old.IsAside = error == 0;
     if (old.IsAside) {
         const bool isStillMeant =
@@ -265,7 +266,7 @@ int MoveReplacing(
     }
     TWhoIsThere found = putInOrder();
     if (found == TWhoIsThere::Unknown)
-        found = AwaitOrder(old.Folder + '/' + newName, aside, putInOrder);
+        found = noted.Await(putInOrder);
     if (found == TWhoIsThere::NewFile)
         return 0;
     return error == EEXIST ? ESTALE : error;

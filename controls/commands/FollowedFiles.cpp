@@ -11,7 +11,9 @@
 #include <QFile>
 #include <QThread>
 
+#include <cerrno>
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace {
@@ -102,7 +104,8 @@ QString TFollowedFiles::Write(qsizetype index, const std::function<QString(const
         if (file.Path.isEmpty())
             file = FileOrNewVersion(index);
         if (file.Path.isEmpty()) {
-            reason = WhyMissing(fGiven[index]);
+            if (reason.isEmpty()) // else its drive may have gone away
+                reason = WhyMissing(fGiven[index]);
             if (AwaitReplaced(Names()[index]))
                 continue;
             break;
@@ -151,7 +154,14 @@ QString WhyMissing(const QString& given)
 {
     if (const QString aside = WhyAside(given); !aside.isEmpty())
         return aside;
+    const auto isUnreachable = [&given] {
+        struct stat facts;
+        const QByteArray path = QFile::encodeName(given);
+        return (lstat(path.constData(), &facts) != 0 && errno != ENOENT)
+            || lstat(path.first(path.lastIndexOf('/') + 1).constData(), &facts) != 0;
+    };
     return IEIdOfFile(given).Exists()                 ? tr("It has changed, or another file has its name now.")
         : given.contains(QChar::ReplacementCharacter) ? tr("The name is not valid UTF-8. Rename the file first.")
+        : isUnreachable()                             ? tr("Its folder is gone, or can't be read at the moment.")
                                                       : tr("There is no such file.");
 }

@@ -6,6 +6,7 @@
 #include "controls/commands/StatusPanel.h"
 #include "controls/commands/Translate.h"
 #include "controls/commands/WorkBar.h"
+#include "platform/Aside.h"
 #include "platform/desktop/ActiveWindow.h"
 
 #include <QApplication>
@@ -245,7 +246,10 @@ void FinishQuietWork()
     static constexpr auto Pause = std::chrono::milliseconds(20);
     const auto wait = [all = RunningQuietly.load()](TWorker& worker) {
         for (int left = all; left > 0 && !worker.Stopped(); left = RunningQuietly) {
-            worker.Report((all - left) * 100 / all, tr("Stop loses the rest"));
+            const QStringList aside = LeftAside();
+            worker.Report((all - left) * 100 / all,
+                aside.isEmpty() ? tr("Stop loses the rest")
+                                : tr("A drive has gone away. Stop leaves photos there as %1").arg(aside.join(", ")));
             std::this_thread::sleep_for(Pause);
         }
     };

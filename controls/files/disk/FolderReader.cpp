@@ -2,6 +2,7 @@
 
 #include "controls/files/disk/FileTypes.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "platform/Aside.h"
 #include "platform/Drives.h"
 #include "platform/SideBySide.h"
 #include "platform/Volumes.h"
@@ -98,8 +99,11 @@ private:
         TFileEntries expanded;
         QByteArrayList distant; // they may not answer, so nothing else waits for them
         QSet<QString> backups;
-        for (const QByteArray& one : fRequest.Names)
+        for (const QByteArray& one : fRequest.Names) {
+            if (one.endsWith('~'))
+                backups += QFile::decodeName(one);
             Add(descriptor, one.constData(), path, expanded);
+        }
         errno = 0;
         while (const dirent* item = fRequest.Names.isEmpty() ? readdir(folder) : nullptr) {
             if (fWorker.Stopped())
@@ -141,8 +145,9 @@ private:
         return state;
     }
 
-    // While another computer replaces a photo on a share, only "photo.jpg~" is there for a moment (MovingFiles.h).
-    bool IsOneAside(int folder, const QString& path, const QSet<QString>& backups) const
+    // While another computer replaces a photo on a share, only "photo.jpg~" is there for a moment (MovingFiles.h). What
+    // this program has aside stays in the list.
+    bool IsOneAside(int folder, const QString& path, const QSet<QString>& backups)
     {
         if (backups.isEmpty() || !fRequest.Known || DriveOf(folder).ReplacesOpenFiles)
             return false;
@@ -153,6 +158,11 @@ private:
         for (const TFileEntryPointer& file : fEntries)
             if (file->Folder == path)
                 aside.remove(file->Name);
+        for (const TFileEntryPointer& file : *fRequest.Known)
+            if (file->Folder == path && aside.contains(file->Name) && !WhyAside(file->Path()).isEmpty()) {
+                aside.remove(file->Name);
+                fEntries.push_back(file);
+            }
         return !aside.isEmpty();
     }
 
