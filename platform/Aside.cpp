@@ -50,7 +50,7 @@ struct TNoteOfAside
     TNoteOfAside& operator=(const TNoteOfAside&) = delete;
 
     const QString Path, Name;
-    bool IsAwaited = false;
+    const std::chrono::steady_clock::time_point Since = std::chrono::steady_clock::now();
     TWhoIsThere Found = TWhoIsThere::Unknown;
 };
 
@@ -85,7 +85,6 @@ TWhoIsThere TFileAside::Await(const std::function<TWhoIsThere()>& look) const
     const TWorker* const worker = TWorker::OfThisThread();
     const auto end = std::chrono::steady_clock::now() + Patience;
     std::unique_lock lock(Notes().Lock);
-    fNote->IsAwaited = true;
     const TWhoIsThere& found = fNote->Found;
     while (worker && !worker->Stopped() && found == TWhoIsThere::Unknown && std::chrono::steady_clock::now() < end)
         Notes().Changed.wait_for(lock, LookForStop);
@@ -115,10 +114,11 @@ QString WhyAside(const QString& path)
 
 QStringList LeftAside()
 {
+    constexpr std::chrono::seconds Moment(2);
     QStringList paths;
     const std::lock_guard guard(Notes().Lock);
     for (const TNoteOfAside* note : Notes().All)
-        if (note->IsAwaited)
+        if (std::chrono::steady_clock::now() - note->Since > Moment)
             paths += note->Path.first(note->Path.lastIndexOf('/') + 1) + note->Name;
     return paths;
 }

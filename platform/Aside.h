@@ -31,4 +31,4 @@ private:
 
 // For the user, where that lasts. Empty: it has its name.
 [[nodiscard]] QString WhyAside(const QString& path);
-[[nodiscard]] QStringList LeftAside(); // paths that files would keep if the program ended now
+[[nodiscard]] QStringList LeftAside(); // the paths of files that are so for more than a moment

@@ -249,7 +249,7 @@ void FinishQuietWork()
             const QStringList aside = LeftAside();
             worker.Report((all - left) * 100 / all,
                 aside.isEmpty() ? tr("Stop loses the rest")
-                                : tr("A drive has gone away. Stop leaves photos there as %1").arg(aside.join(", ")));
+                                : tr("A drive doesn't answer. Stop leaves files there as %1").arg(aside.join(", ")));
             std::this_thread::sleep_for(Pause);
         }
     };
