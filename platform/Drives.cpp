@@ -17,40 +17,37 @@ namespace {
 
 struct TRow
 {
-    const char* Type; // "fuse" and "fuse." stand for all programs that serve files and have no row of their own
+    const char* Types; // "fuse" stands for all programs that serve files and have no row of their own
     TDrive Drive;
 };
 
 constexpr TRow Rows[] = {
-    // clang-format off
-    //                      network
-    //                      |  of the desktop
-    //                      |  |  numbers last
-    //                      |  |  |  keeps names
-    //                      |  |  |  |  writes at once
-    //                      |  |  |  |  |  replaces open files
-    //                      |  |  |  |  |  |  tells of open files
-    //                      |  |  |  |  |  |  |  locks folders
-    //                      |  |  |  |  |  |  |  |  lets the system rename
-    //                      |  |  |  |  |  |  |  |  |  asks the server
-    { "",                 { 0, 0, 1, 1, 1, 1, 1, 1, 1, 1 } }, // disks
-    { "vfat",             { 0, 0, 0, 1, 1, 1, 1, 1, 1, 1 } }, // cards and sticks
-    { "exfat",            { 0, 0, 0, 1, 1, 1, 1, 1, 1, 1 } },
-    { "fuseblk",          { 0, 0, 0, 1, 1, 1, 1, 1, 1, 1 } },
-    { "cifs",             { 1, 0, 1, 0, 1, 0, 0, 1, 1, 1 } }, // Windows shares
-    { "smb3",             { 1, 0, 1, 0, 1, 0, 0, 1, 1, 1 } },
-    { "nfs",              { 1, 0, 1, 1, 1, 1, 1, 0, 1, 1 } },
-    { "nfs4",             { 1, 0, 1, 1, 1, 1, 1, 0, 1, 1 } },
-    { "9p",               { 1, 0, 1, 1, 1, 1, 1, 1, 1, 1 } },
-    { "ceph",             { 1, 0, 1, 1, 1, 1, 1, 1, 1, 1 } },
-    { "virtiofs",         { 1, 0, 0, 1, 1, 1, 1, 1, 1, 1 } },
-    { "fuse.gvfsd-fuse",  { 1, 1, 0, 0, 1, 0, 1, 1, 1, 1 } }, // GNOME's file manager
-    { "gvfs dav",         { 1, 1, 0, 1, 1, 1, 1, 1, 0, 1 } }, // its WebDAV places, as of Nextcloud
-    { "fuse.kio-fuse",    { 1, 1, 0, 0, 1, 0, 1, 1, 1, 0 } }, // KDE's
-    { "fuse.sshfs",       { 1, 0, 0, 1, 1, 1, 1, 1, 1, 1 } },
-    { "davfs",            { 1, 0, 0, 1, 0, 1, 1, 1, 1, 1 } },
-    { "fuse",             { 1, 0, 0, 1, 0, 1, 1, 1, 1, 1 } }, // clouds and other programs, which may write late
-    // clang-format on
+    { "", {} }, // disks
+    // Cards and sticks
+    { "vfat exfat fuseblk", { .NumbersLast = false } },
+    // Windows shares
+    { "cifs smb3", { .IsNetwork = true, .KeepsNames = false, .ReplacesOpenFiles = false, .TellsOfOpenFiles = false } },
+    { "nfs nfs4", { .IsNetwork = true, .LocksFolders = false } },
+    { "9p ceph", { .IsNetwork = true } },
+    { "virtiofs fuse.sshfs", { .IsNetwork = true, .NumbersLast = false } },
+    // GNOME's file manager, and its WebDAV places, as of Nextcloud
+    { "fuse.gvfsd-fuse",
+        { .IsNetwork = true,
+            .IsOfDesktop = true,
+            .NumbersLast = false,
+            .KeepsNames = false,
+            .ReplacesOpenFiles = false } },
+    { "gvfsd-dav", { .IsNetwork = true, .IsOfDesktop = true, .NumbersLast = false, .LetsSystemRename = false } },
+    // KDE's file manager
+    { "fuse.kio-fuse",
+        { .IsNetwork = true,
+            .IsOfDesktop = true,
+            .NumbersLast = false,
+            .KeepsNames = false,
+            .ReplacesOpenFiles = false,
+            .AsksServer = false } },
+    // Clouds and other programs, which may write late
+    { "fuse davfs", { .IsNetwork = true, .NumbersLast = false, .WritesAtOnce = false } },
 };
 
 // GNOME has all its places in one folder: "gvfs/dav:host=cloud,ssl=true".
@@ -71,7 +68,7 @@ QByteArray TypeOfMount(int descriptor)
     for (const QByteArray& line : mounts.readAll().split('\n'))
         if (line.startsWith(id)) {
             const QByteArray type = line.mid(line.indexOf(" - ") + 3).split(' ').first();
-            return type == "fuse.gvfsd-fuse" && IsWebDav(descriptor) ? "gvfs dav" : type;
+            return type == "fuse.gvfsd-fuse" && IsWebDav(descriptor) ? "gvfsd-dav" : type;
         }
     return "fuse";
 }
@@ -106,7 +103,8 @@ QByteArray TypeOf(int descriptor)
 const TDrive& DriveOfType(const QByteArray& type)
 {
     const auto find = [](const QByteArray& name) {
-        return std::ranges::find_if(Rows, [&name](const TRow& row) { return name == row.Type; });
+        return std::ranges::find_if(
+            Rows, [&name](const TRow& row) { return QByteArray(row.Types).split(' ').contains(name); });
     };
     const auto* row = find(type);
     if (row == std::end(Rows))

@@ -4,22 +4,22 @@
 
 class QByteArray;
 
-struct TDrive
+struct TDrive // at first a disk
 {
-    bool IsNetwork; // others may work there, of whom nobody tells, and it may not answer
-    bool IsOfDesktop; // a network place that the desktop has connected, and the system doesn't know
-    bool NumbersLast; // those of its files stay while it is mounted
-    bool KeepsNames; // refuses a name that is taken, also when it was taken in this very moment
+    bool IsNetwork = false; // others may work there, of whom nobody tells, and it may not answer
+    bool IsOfDesktop = false; // a network place that the desktop has connected, and the system doesn't know
+    bool NumbersLast = true; // those of its files stay while it is mounted
+    bool KeepsNames = true; // refuses a name that is taken, also when it was taken in this very moment
     // Else a file arrives some time after it was closed. An empty one that took a name first would come after what has
     // replaced it, and until then the time of a file isn't sure.
-    bool WritesAtOnce;
-    bool ReplacesOpenFiles; // else a file steps aside before another one gets its name (MovingFiles.h)
-    bool TellsOfOpenFiles; // else it has to be asked by another spelling of the name who has that by now
-    bool LocksFolders; // also for other computers
-    bool LetsSystemRename; // else the desktop's own program does it (MovingByGnome.h)
+    bool WritesAtOnce = true;
+    bool ReplacesOpenFiles = true; // else a file steps aside before another one gets its name (MovingFiles.h)
+    bool TellsOfOpenFiles = true; // else it has to be asked by another spelling of the name who has that by now
+    bool LocksFolders = true; // also for other computers
+    bool LetsSystemRename = true; // else the desktop's own program does it (MovingByGnome.h)
     // When a file is opened, or the room on it is asked for. Else it answers from memory for half a minute, unless
     // something is read, or it has never heard of a name.
-    bool AsksServer;
+    bool AsksServer = true;
 };
 
 const TDrive& DriveOf(int descriptor); // on which a file or folder lies that is open, also if only for questions

@@ -175,7 +175,7 @@ struct TStepAside
         TFileStamp named, aside;
         if (!ask(Name, named) || !ask(Aside, aside))
             return TWhoIsThere::Unknown;
-        if (!IsReplaced && named.Size == 0 && New.Size > 0) { // it has kept the name for the new file
+        if (IsAside && !IsReplaced && named.Size == 0 && New.Size > 0) { // it has kept the name for the new file
             if (unlinkat(folder.Handle(), Name.constData(), 0) != 0)
                 return TWhoIsThere::Unknown;
             named = {};
