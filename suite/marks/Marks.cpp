@@ -70,7 +70,7 @@ bool PutMark(TIOParams& params, const TMark& mark)
 
 // Changes nothing else in the file, and answers why it failed. No label takes the place of another text, which is
 // answered in `ownText` where one should; without that the text goes. `now` is the version that has the mark.
-QString WriteMark(const TFile& file, const TMark& mark, QString* ownText, TFileStamp& now)
+QString WriteMark(const TFile& file, const TMark& mark, QString* ownText, TFileStamp& now, bool& takesNone)
 {
     TZidarUdIO io;
     const auto failure = [&io] { return io.Error().isEmpty() ? QObject::tr("The file is damaged.") : io.Error(); };
@@ -78,6 +78,10 @@ QString WriteMark(const TFile& file, const TMark& mark, QString* ownText, TFileS
     QFile input;
     if (!output.Open() || !output.ReadOld(input))
         return output.Error();
+    const int content = IEFileTypeOfFile(input, file.Path, ieftContent);
+    takesNone = content != ioUnknown && content != ioJPEG;
+    if (takesNone)
+        return {};
     now = IEStampOfOpened(input);
     if (!io.ParamsFromStream(input, ioJPEG) || !input.seek(0))
         return failure();
@@ -120,7 +124,7 @@ struct TMarking
     {
         bool isMyTurn = false;
         for (qsizetype i = 0; i < Times.size() && !worker.Stopped(); ++i) {
-            if (const QString path = Files.Path(i); !path.isEmpty() && !TakesMarks(path)) {
+            if (!SeemsToTakeMarks(i)) {
                 ++Others;
                 continue;
             }
@@ -131,6 +135,15 @@ struct TMarking
     }
 
 private:
+    // A network drive takes long to open a file: most of them tell it when they are written to.
+    bool SeemsToTakeMarks(qsizetype i) const
+    {
+        if (IEFileTypeOfExtension(Files.Given()[i]) == ioJPEG && !Files.Chosen()[i].Id.IsFolder)
+            return true;
+        const QString path = Files.Path(i);
+        return path.isEmpty() || TakesMarks(path);
+    }
+
     void Write(TWorker& worker, qsizetype i)
     {
         static std::counting_semaphore<> atOnce(8); // a disk that is busy with one goes on with others
@@ -140,17 +153,20 @@ private:
         const QString& path = written.Path;
         QString reason, ownText;
         TFileStamp now;
+        bool takesNone = false;
         try {
             reason = Files.Write(i, [&](const TFile& file) {
                 written = file;
                 ownText.clear();
                 worker.Report(int(i * 100 / Times.size()), path);
-                return WriteMark(file, Mark, ReplacesTexts ? nullptr : &ownText, now);
+                return WriteMark(file, Mark, ReplacesTexts ? nullptr : &ownText, now, takesNone);
             });
         } catch (...) {
             reason = ReasonOf(std::current_exception());
         }
-        if (reason.isEmpty() && !ownText.isEmpty()) {
+        if (takesNone) {
+            ++Others;
+        } else if (reason.isEmpty() && !ownText.isEmpty()) {
             OwnTexts.emplace_back(written, ownText);
         } else if (reason.isEmpty()) {
             Succeeded += path;
