@@ -65,6 +65,7 @@ void TFolderContent::Start()
     fLooking.Abandon();
     fFilesSize = fObjectCount = 0;
     fRereading = fReadAgain = false;
+    fReadsAll = true;
     fChangedNames.clear();
 
     // Watched first, so that nothing that happens while reading is missed.
@@ -158,11 +159,12 @@ void TFolderContent::LookForFolder()
 void TFolderContent::FolderChanged(const QByteArrayList& names)
 {
     fChangedNames += QSet<QByteArray>(names.begin(), names.end());
-    if (names.isEmpty() || fListing.Count() < ManyFiles || !Request.Expanded.isEmpty() || fState == fsFailed) {
+    const bool isSmall = fWatch.HearsOthers() && fListing.Count() < ManyFiles;
+    if (names.isEmpty() || isSmall || !Request.Expanded.isEmpty() || fState == fsFailed) {
         Refresh();
         return;
     }
-    fReadAllSoon.start(); // for the sum of all sizes
+    fReadAllSoon.start(); // for the sum of all sizes, and what others do
     if (!fReader.Reading())
         Reread(std::exchange(fChangedNames, {}).values());
 }
@@ -170,10 +172,10 @@ void TFolderContent::FolderChanged(const QByteArrayList& names)
 // Who has worked there on another computer, where nobody tells.
 void TFolderContent::LookForOthers()
 {
-    if (fWatch.HearsOthers() || fReader.Reading())
+    if (fWatch.HearsOthers() || (fReader.Reading() && fReadsAll))
         return;
     if (fListing.Count() < ManyFiles)
-        Refresh();
+        Reread({});
     else
         fReadAllSoon.start();
 }
@@ -197,10 +199,39 @@ bool TFolderContent::IsUpToDate(const TFile& file)
     const QString before = std::exchange(fDoubted, isListed ? QString() : file.Path);
     if (isListed || (before == file.Path && !fReader.Reading())) // the latter is written to all the time
         return true;
-    fIsDoubtful = true;
-    if (!fRereading)
-        Refresh();
+    if (before != file.Path || !fRereading)
+        LookAt(file.Path);
     return false;
+}
+
+// Somebody waits for it: the others are asked behind it. Where files were renumbered, its neighbours tell.
+void TFolderContent::LookAt(const QString& path)
+{
+    LookSoon();
+    const TFileEntries files = fListing.Known({});
+    const auto isMeant = [&path](const TFileEntryPointer& file) { return file->Path() == path; };
+    const auto file = std::ranges::find_if(files, isMeant);
+    if (file == files.end() || (fReader.Reading() && !fRereading))
+        return Refresh();
+    QByteArrayList names;
+    for (auto one = file - (file != files.begin()); one != files.end() && one <= file + 1; ++one)
+        names += NameOnDisk(**one);
+    Reread(names, NameOnDisk(**file));
+}
+
+// On a network drive, where nobody tells of others, some files tell it only as long as all are still themselves. The
+// one that was looked at may also have been saved anew.
+bool TFolderContent::IsEnough(const TFileChanges& changes) const
+{
+    const auto isListed = [this](const TFileId& id) {
+        return std::ranges::any_of(
+            fListing.Known({}), [&id](const TFileEntryPointer& file) { return IEIsSameFile(file->Id, id); });
+    };
+    const auto isKnown = [&](const TFileChanges::TChange& change) {
+        return IEIsSameFile(change.Was->Id, change.Now->Id)
+            || (NameOnDisk(*change.Now) == fLookedAt && !isListed(change.Now->Id));
+    };
+    return fReadsAll || fWatch.HearsOthers() || (changes.Gone.empty() && std::ranges::all_of(changes.Changed, isKnown));
 }
 
 void TFolderContent::CatchUp()
@@ -208,13 +239,11 @@ void TFolderContent::CatchUp()
     constexpr int PatienceWithOthers = 150; // milliseconds; these may go on for ever
     const QDeadlineTimer end(MomentForDisk), endOfRepeating(PatienceWithOthers);
     fWatch.TellNow();
-    fCommandLooks = true;
-    if (fRereading && !std::exchange(fDoubted, {}).isEmpty()) { // what has that name now hasn't been shown yet
-        fIsDoubtful = true;
-        Reread({});
-    } else if (!fRead.isValid() || fRead.hasExpired(OutdatedAfter))
+    fCommandLooks = !fWatch.HearsOthers();
+    if (const QString doubted = fRereading ? std::exchange(fDoubted, {}) : QString(); !doubted.isEmpty())
+        LookAt(doubted); // what has that name now hasn't been shown yet
+    else if (!fRead.isValid() || fRead.hasExpired(OutdatedAfter))
         LookForOthers();
-    fCommandLooks = false;
     do {
         fWatch.TellNow();
         if (fIsAstray)
@@ -222,10 +251,11 @@ void TFolderContent::CatchUp()
         while (fRereading && !end.hasExpired())
             fReader.Finish(int(end.remainingTime()));
     } while (!fWatch.Untold().isEmpty() && !endOfRepeating.hasExpired());
+    fCommandLooks = false;
 }
 
 // With names, only those files are read.
-void TFolderContent::Reread(const QByteArrayList& names)
+void TFolderContent::Reread(const QByteArrayList& names, const QByteArray& lookedAt)
 {
     if (Request.Folder.isEmpty())
         return;
@@ -235,11 +265,14 @@ void TFolderContent::Reread(const QByteArrayList& names)
         if (VolumeAnswers(folder.Path))
             fWatch.WatchAlso(folder.Path);
     fRereading = true;
+    fReadsAll = names.isEmpty();
+    fLookedAt = lookedAt;
     fChangedNames.clear();
     TFolderRequest request = Request;
     request.InBatches = false;
     request.Names = names;
-    request.OpensAll = std::exchange(fIsDoubtful, false);
+    request.OpensAll = !lookedAt.isEmpty()
+        || (fReadsAll && (fCommandLooks || !fReadAllSoon.isActive()) && std::exchange(fIsDoubtful, false));
     request.Known = fListing.Known(names);
     request.ForCommand = fCommandLooks;
     fReader.Start(request);
@@ -262,6 +295,12 @@ void TFolderContent::Take(TFolderBatch&& batch)
         return;
     }
     LeaveOut(batch.Changes, fWatch.Untold() + fChangedNames);
+    if (!IsEnough(batch.Changes)) {
+        fState = fsReady;
+        if (!fLookedAt.isEmpty())
+            fReadAllSoon.stop(); // that is now
+        return Reread({});
+    }
     const bool structureChanged = !batch.Changes.Added.empty() || !batch.Changes.Gone.empty();
     if (fRereading)
         fListing.Apply(std::move(batch.Changes));
@@ -270,12 +309,12 @@ void TFolderContent::Take(TFolderBatch&& batch)
     fState = batch.State;
     if (batch.State == fsReading)
         return;
-    if (!fReadAllSoon.isActive()) {
+    if (fReadsAll) {
         fFilesSize = batch.FilesSize;
         fObjectCount = batch.ObjectCount;
+        fRead.start();
     }
     fRereading = false;
-    fRead.start();
     fListing.HasBeenRead(structureChanged);
     if (fState == fsFailed)
         fLookSoon.start();

@@ -56,10 +56,12 @@ private:
     void Follow(const TFileMoves& moves);
     void LoseFolder();
     void Take(TFolderBatch&& batch);
-    void Reread(const QByteArrayList& names);
+    void Reread(const QByteArrayList& names, const QByteArray& lookedAt = {});
+    bool IsEnough(const TFileChanges& changes) const;
     void FolderChanged(const QByteArrayList& names);
     void LookForFolder();
     void LookForOthers();
+    void LookAt(const QString& path);
 
     TFolderLister& fListing;
     TFolderReader fReader;
@@ -69,7 +71,9 @@ private:
     bool fReadAgain = false;
     bool fIsDoubtful = false; // other files have the names that are listed
     QString fDoubted; // one of these
-    QElapsedTimer fRead; // since then
+    bool fReadsAll = true; // not only some names
+    QByteArray fLookedAt; // for whose sake these are read; none: they have changed
+    QElapsedTimer fRead; // since all was read
     bool fCommandLooks = false; // at what nobody has seen
     qint64 fFilesSize = 0;
     int fObjectCount = 0;
