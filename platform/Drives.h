@@ -20,6 +20,9 @@ struct TDrive // at first a disk
     // When a file is opened, or the room on it is asked for. Else it answers from memory for half a minute, unless
     // something is read, or it has never heard of a name.
     bool AsksServer = true;
+
+    // Whether a file that is replaced may have another name for a moment (MovingFiles.h).
+    bool HasFilesAside() const { return !ReplacesOpenFiles || !WritesAtOnce; }
 };
 
 const TDrive& DriveOf(int descriptor); // on which a file or folder lies that is open, also if only for questions

@@ -160,8 +160,7 @@ struct TStepAside
     {
         const TOpenFolder folder(Folder);
         std::vector<TOpenFolder::TItem> items;
-        const TDrive& drive = DriveOf(folder.Handle());
-        const bool isOther = drive.ReplacesOpenFiles && drive.WritesAtOnce; // as the empty place of the drive
+        const bool isOther = !DriveOf(folder.Handle()).HasFilesAside(); // as the empty place of the drive
         if (!folder.IsOpen() || isOther || !folder.Read(items))
             return TWhoIsThere::Unknown;
         const auto ask = [&](const QByteArray& name, TFileStamp& stamp) {
@@ -278,7 +277,7 @@ bool AwaitReplaced(const QString& path)
     const QByteArray whole = QFile::encodeName(path), name = whole.sliced(whole.lastIndexOf('/') + 1);
     const TOpenFolder folder(whole.chopped(name.size()));
     struct stat facts;
-    if (DriveOf(folder.Handle()).ReplacesOpenFiles || lstat(whole.constData(), &facts) == 0)
+    if (!DriveOf(folder.Handle()).HasFilesAside() || lstat(whole.constData(), &facts) == 0)
         return false;
     for (int times = 0; times < MostTimes; ++times, std::this_thread::sleep_for(Pause)) {
         std::vector<TOpenFolder::TItem> items;

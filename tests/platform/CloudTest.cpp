@@ -60,6 +60,17 @@ TEST_P(Cloud, AFileCanBeChangedAgainAtOnceWhileAnotherProgramReadsIt)
         QStringList({ "lake.jpg", "photo.jpg" }));
 }
 
+TEST_P(Cloud, AFileThatIsAsideForAMomentIsWaitedFor)
+{
+    ASSERT_TRUE(IEReplaceFile(Here("photo.jpg~"), "old"));
+    std::thread replacing([this] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        QFile::rename(Here("photo.jpg~"), Here("photo.jpg"));
+    });
+    EXPECT_TRUE(AwaitReplaced(Here("photo.jpg")));
+    replacing.join();
+}
+
 INSTANTIATE_TEST_SUITE_P(Modes, Cloud, testing::Values("off", "writes"));
 
 } // namespace

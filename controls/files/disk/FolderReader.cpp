@@ -149,7 +149,7 @@ private:
     // this program has aside stays in the list.
     bool IsOneAside(int folder, const QString& path, const QSet<QString>& backups)
     {
-        if (backups.isEmpty() || !fRequest.Known || DriveOf(folder).ReplacesOpenFiles)
+        if (backups.isEmpty() || !fRequest.Known || !DriveOf(folder).HasFilesAside())
             return false;
         QSet<QString> aside;
         for (const TFileEntryPointer& file : *fRequest.Known)
