@@ -29,7 +29,9 @@ constexpr TRow Rows[] = {
     { "cifs smb3", { .IsNetwork = true, .KeepsNames = false, .ReplacesOpenFiles = false, .TellsOfOpenFiles = false } },
     { "nfs nfs4", { .IsNetwork = true, .LocksFolders = false } },
     { "9p ceph", { .IsNetwork = true } },
-    { "virtiofs fuse.sshfs", { .IsNetwork = true, .NumbersLast = false } },
+    // And encrypted or joined folders
+    { "virtiofs fuse.sshfs fuse.gocryptfs fuse.cryfs fuse.encfs fuse.mergerfs fuse.bindfs",
+        { .IsNetwork = true, .NumbersLast = false } },
     // GNOME's file manager, and its WebDAV places, as of Nextcloud
     { "fuse.gvfsd-fuse",
         { .IsNetwork = true,

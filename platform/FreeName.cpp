@@ -52,6 +52,8 @@ QString WhyNotNamed(const QString& path, int error)
     if (error == ENOPKG)
         return QObject::tr(
             "On this server, files can only be changed with the program \"gio\", which isn't installed.");
+    if (error == ENOTNAM)
+        return QObject::tr("On this server, a name can't begin with \"-\", and has to be valid UTF-8.");
     const QFileInfo file(path);
     const QString name = file.fileName();
     const auto refused = std::ranges::find_if(name, [&](QChar c) { return Refused.contains(c); });

@@ -21,6 +21,13 @@ QString PathForGio(int folder, const char* name = "")
     return QFile::symLinkTarget(QFile::decodeName(PathOfHandle(folder))) + '/' + QFile::decodeName(name);
 }
 
+// It would take such a new name for an option, and reads other bytes as another name.
+bool CanTellGio(const QByteArray& name, const QByteArray& newName)
+{
+    const auto isText = [](const QByteArray& bytes) { return QFile::encodeName(QFile::decodeName(bytes)) == bytes; };
+    return isText(name) && isText(newName) && !newName.startsWith('-');
+}
+
 int RunGio(const QStringList& arguments)
 {
     QProcess gio;
@@ -48,6 +55,8 @@ int RenameByGnome(int folder, const char* name, int newFolder, const char* newNa
 {
     if (PathForGio(folder) != PathForGio(newFolder))
         return EXDEV;
+    if (!CanTellGio(name, newName))
+        return ENOTNAM;
     const int error = RunGio({ "rename", PathForGio(folder, name), QFile::decodeName(newName) });
     if (error == 0)
         std::ignore = SizeNow(newFolder, newName);

@@ -1,6 +1,7 @@
 // GNOME's file manager connects WebDAV servers, as those of Nextcloud. Each rename by the system keeps a connection
 // there, and after some thirty no program gets any further. GNOME's own program "gio" keeps none. It answers 0 or the
-// system's error: EXDEV for another folder, ENOPKG where the program isn't installed.
+// system's error: EXDEV for another folder, ENOPKG where the program isn't installed, ENOTNAM for a name that it
+// doesn't take.
 #pragma once
 
 #include "platform/MovingFiles.h"

@@ -70,6 +70,8 @@ TEST_F(MovingByGnome, ARenameTellsWhatTheServerHasDone)
     EXPECT_EQ(Rename("photo", "a photo"), 0);
     Answer((QByteArray(Move) + "; exit 1").constData()); // the connection broke before the answer
     EXPECT_EQ(Rename("a photo", "photo"), 0);
+    for (const char* refused : { "-x", "b\xFF" })
+        EXPECT_EQ(Rename("photo", refused), ENOTNAM);
     Answer("exit 1");
     EXPECT_EQ(Rename("photo", "taken"), EEXIST);
     EXPECT_EQ(Rename("photo", "new"), EACCES);
