@@ -14,8 +14,10 @@
 #include "imaging/processing/geometry/Rotate.h"
 #include "imaging/processing/resample/Resample.h"
 #include "imaging/view/View.h"
+#include "platform/Drives.h"
 #include "platform/EndOfProgram.h"
 #include "platform/FileId.h"
+#include "platform/OpenFolder.h"
 #include "platform/SeekableFile.h"
 #include "platform/Volumes.h"
 
@@ -248,13 +250,21 @@ bool TPictureLoader::Show(TZidarUdView& view, const std::shared_ptr<TPicture>& p
     return Show(static_cast<TIEView&>(view), picture);
 }
 
+bool IsAsRead(const QString& path, const TFileStamp& read, const TFileStamp& now)
+{
+    const auto tellsTimeLate = [&path] {
+        return !DriveOf(TOpenFolder(QFile::encodeName(QFileInfo(path).path())).Handle()).WritesAtOnce;
+    };
+    return now == read && ((now.Time != 0 && read.Time != 0) || !tellsTimeLate());
+}
+
 // Nothing when it wasn't, or has become another file since.
 std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::DecodedAhead(
     const TPictureWish& wish, const std::atomic<bool>& stopped)
 {
     std::shared_ptr<TPicture> picture = Take(wish);
     const bool serves = picture && picture->WaitForEnd(stopped) && picture->Serves(wish)
-        && picture->IO.Params().FileStamp == IEStampOfFile(wish.Path);
+        && IsAsRead(wish.Path, picture->IO.Params().FileStamp, IEStampOfFile(wish.Path));
     return serves ? picture : nullptr;
 }
 

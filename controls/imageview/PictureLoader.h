@@ -86,3 +86,6 @@ private:
 };
 
 TPictureLoader& PictureLoader(); // of the program
+
+// Whether the file with this path is still as it was read. Where it is new in a cloud, its time doesn't tell: then not.
+[[nodiscard]] bool IsAsRead(const QString& path, const TFileStamp& read, const TFileStamp& now);

@@ -251,7 +251,7 @@ void TPictureView::FollowFile()
 
 void TPictureView::ReadNew()
 {
-    if (const TFileStamp stamp = IEStampOfFile(Path()); stamp == fStamp || stamp.Size < 0)
+    if (const TFileStamp now = IEStampOfFile(Path()); now.Size < 0 || IsAsRead(Path(), fStamp, now))
         return;
     const TIEPaintLock lock(*this);
     Read();
