@@ -345,7 +345,8 @@ void TFileList::selectAll()
 bool TFileList::ReadRest()
 {
     constexpr int Moment = 100, LookAgain = 10; // milliseconds
-    if (!fFiles || fFiles->FinishReading(Moment))
+    // Where it is only read again, as often on network drives, a window would take the keys that come next.
+    if (!fFiles || fFiles->FinishReading(Moment) || fFiles->State() != fsReading)
         return true;
     std::atomic<bool> isRead = false;
     const QObject end;
