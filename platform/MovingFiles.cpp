@@ -142,6 +142,7 @@ struct TStepAside
     QByteArray NewFolder, NewName; // where the new file is before
     TFileStamp Old, New;
     bool IsAside = false, IsReplaced = false; // for sure
+    bool MayKeepName = false; // something empty may have it for the new file
 
     bool IsOld(const TFileStamp& file) const
     {
@@ -174,7 +175,7 @@ struct TStepAside
         TFileStamp named, aside;
         if (!ask(Name, named) || !ask(Aside, aside))
             return TWhoIsThere::Unknown;
-        if (IsAside && !IsReplaced && named.Size == 0 && New.Size > 0) { // it has kept the name for the new file
+        if (MayKeepName && named.Size == 0 && New.Size > 0) {
             if (unlinkat(folder.Handle(), Name.constData(), 0) != 0)
                 return TWhoIsThere::Unknown;
             named = {};
@@ -253,6 +254,7 @@ int MoveReplacing(
             drive.TellsOfOpenFiles ? isMeant(aside.constData()) : IsMeantByAnySpelling(newFolder, aside, isMeant);
         error = isStillMeant ? Move(folder, name, newFolder, newName) : ESTALE;
         old.IsReplaced = error == 0;
+        old.MayKeepName = isStillMeant && error != 0 && error != EEXIST; // else it is somebody else's
         if (old.IsReplaced && unlinkat(newFolder, aside.constData(), 0) == 0)
             return 0;
     } else if (error == ENOENT) {

@@ -137,6 +137,13 @@ TEST(MovingFiles, AFileThatIsReplacedOnAShareStaysUntilTheNewOneHasItsName)
     EXPECT_EQ(replace([](const char* name) { return qstrcmp(name, "PHOTO.JPG~~") != 0; }), ESTALE);
     ASSERT_TRUE(QFile::remove(dir.filePath("PHOTO.JPG~~")));
     EXPECT_EQ(files(), "new:new photo.jpg:old photo.jpg~:backup");
+    const auto isCopiedThere = [&](const char* name) { // by a colleague, whose file is still empty
+        return qstrcmp(name, "photo.jpg") == 0 || QFile(dir.filePath("photo.jpg")).open(QIODevice::WriteOnly);
+    };
+    EXPECT_EQ(replace(isCopiedThere), ESTALE);
+    EXPECT_EQ(files(), "new:new photo (2).jpg:old photo.jpg: photo.jpg~:backup");
+    ASSERT_TRUE(QFile::remove(dir.filePath("photo.jpg"))
+        && QFile::rename(dir.filePath("photo (2).jpg"), dir.filePath("photo.jpg")));
     asked.clear();
     EXPECT_EQ(replace(isMeant), 0);
     EXPECT_EQ(files(), "photo.jpg:new photo.jpg~:backup");
