@@ -7,9 +7,12 @@
 
 #include <algorithm>
 #include <iterator>
+#include <map>
+#include <mutex>
 
 #include <fcntl.h>
 #include <linux/magic.h>
+#include <poll.h>
 #include <sys/stat.h>
 #include <sys/vfs.h>
 
@@ -68,10 +71,8 @@ QByteArray TypeOfMount(int descriptor)
     if (!mounts.open(QIODevice::ReadOnly))
         return "fuse";
     for (const QByteArray& line : mounts.readAll().split('\n'))
-        if (line.startsWith(id)) {
-            const QByteArray type = line.mid(line.indexOf(" - ") + 3).split(' ').first();
-            return type == "fuse.gvfsd-fuse" && IsWebDav(descriptor) ? "gvfsd-dav" : type;
-        }
+        if (line.startsWith(id))
+            return line.mid(line.indexOf(" - ") + 3).split(' ').first();
     return "fuse";
 }
 
@@ -100,6 +101,40 @@ QByteArray TypeOf(int descriptor)
     }
 }
 
+// A network drive takes as long to tell its kind as to tell of a file, and is asked for it several times for each star.
+// What it has told counts until anything is mounted or taken away.
+class TKnownTypes
+{
+public:
+    QByteArray Of(int descriptor)
+    {
+        struct statx facts = {};
+        statx(descriptor, "", AT_EMPTY_PATH | AT_STATX_DONT_SYNC, STATX_MNT_ID, &facts);
+        if (const QByteArray type = Find(facts.stx_mnt_id); !type.isEmpty())
+            return type;
+        const QByteArray type = TypeOf(descriptor);
+        const std::lock_guard lock(fLock);
+        if (!type.isEmpty() && (facts.stx_mask & STATX_MNT_ID)) // else a disk, or a drive that has just gone away
+            fTypes[facts.stx_mnt_id] = type;
+        return type;
+    }
+
+private:
+    QByteArray Find(quint64 mount)
+    {
+        const std::lock_guard lock(fLock);
+        struct pollfd mounts = { fMounts, POLLPRI, 0 };
+        if (fMounts < 0 || poll(&mounts, 1, 0) != 0)
+            fTypes.clear();
+        const auto found = fTypes.find(mount);
+        return found == fTypes.end() ? QByteArray() : found->second;
+    }
+
+    std::mutex fLock;
+    std::map<quint64, QByteArray> fTypes; // by the number of the mount
+    const int fMounts = open("/proc/self/mountinfo", O_RDONLY | O_CLOEXEC);
+};
+
 } // namespace
 
 const TDrive& DriveOfType(const QByteArray& type)
@@ -116,5 +151,7 @@ const TDrive& DriveOfType(const QByteArray& type)
 
 const TDrive& DriveOf(int descriptor)
 {
-    return DriveOfType(TypeOf(descriptor));
+    static auto* const types = new TKnownTypes; // never deleted, since files may be saved to the very end
+    const QByteArray type = types->Of(descriptor);
+    return DriveOfType(type == "fuse.gvfsd-fuse" && IsWebDav(descriptor) ? "gvfsd-dav" : type);
 }

@@ -1,5 +1,6 @@
 #include "tests/platform/VolumeType.h"
 
+#include <poll.h>
 #include <sys/syscall.h>
 #include <sys/vfs.h>
 #include <unistd.h>
@@ -12,4 +13,10 @@ extern "C" int fstatfs(int file, struct statfs* facts) noexcept
     if (VolumeType != 0)
         facts->f_type = VolumeType;
     return result;
+}
+
+// What a volume has told counts until the mounts change: here they always have.
+extern "C" int poll(struct pollfd* files, nfds_t count, int milliseconds)
+{
+    return count == 1 && files->events == POLLPRI ? 1 : int(syscall(SYS_poll, files, count, milliseconds));
 }
