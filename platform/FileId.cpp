@@ -163,11 +163,14 @@ public:
     TFileId FirstOf(const TFileId& file)
     {
         const std::lock_guard lock(fLock);
-        const auto after = fFirst.upper_bound(KeyOf(file)); // what is the same may have an earlier time
-        if (after == fFirst.begin())
-            return file;
-        const auto& [now, first] = std::prev(after)->second;
-        return IsSameToSystem(now, file) ? first : file;
+        const auto next = fFirst.upper_bound(KeyOf(file)); // what is the same may have another time
+        for (auto near = next == fFirst.begin() ? next : std::prev(next); near != fFirst.end(); ++near) {
+            if (IsSameToSystem(near->second.first, file))
+                return near->second.second;
+            if (near == next)
+                break;
+        }
+        return file;
     }
 
 private:
