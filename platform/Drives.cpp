@@ -6,6 +6,7 @@
 #include <QFile>
 
 #include <algorithm>
+#include <cerrno>
 #include <iterator>
 #include <map>
 #include <mutex>
@@ -15,6 +16,7 @@
 #include <poll.h>
 #include <sys/stat.h>
 #include <sys/vfs.h>
+#include <unistd.h>
 
 namespace {
 
@@ -154,4 +156,9 @@ const TDrive& DriveOf(int descriptor)
     static auto* const types = new TKnownTypes; // never deleted, since files may be saved to the very end
     const QByteArray type = types->Of(descriptor);
     return DriveOfType(type == "fuse.gvfsd-fuse" && IsWebDav(descriptor) ? "gvfsd-dav" : type);
+}
+
+bool ServerAnswers(int folder)
+{
+    return DriveOf(folder).AsksServer || faccessat(folder, ".is-anybody-there", F_OK, 0) == 0 || errno == ENOENT;
 }

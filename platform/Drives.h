@@ -26,4 +26,7 @@ struct TDrive // at first a disk
 };
 
 const TDrive& DriveOf(int descriptor); // on which a file or folder lies that is open, also if only for questions
+// KDE's places call every file gone that is read while their server is away. What is wrong they tell only of a name
+// that nobody has heard of.
+[[nodiscard]] bool ServerAnswers(int folder);
 const TDrive& DriveOfType(const QByteArray& type); // as the system's list of mounts names it

@@ -224,6 +224,12 @@ TFileId IEIdOfFile(int folder, const QByteArray& name)
     return IdOfOpened(OpenToAsk(folder, name));
 }
 
+static QByteArray FolderOfOpened(int file)
+{
+    const QByteArray path = QFile::encodeName(QFile::symLinkTarget(QFile::decodeName(PathOfHandle(file))));
+    return path.first(path.lastIndexOf('/') + 1);
+}
+
 TFileId IEIdOfFile(int descriptor)
 {
     struct statx facts = {};
@@ -238,7 +244,8 @@ TFileId IEIdOfFile(int descriptor)
     if (file < 0)
         return errno == ENOENT ? TFileId() : id;
     char first;
-    const bool isGone = !DriveOf(file).AsksServer && pread(file, &first, 1, 0) < 0 && errno == ENOENT;
+    const bool isGone = !DriveOf(file).AsksServer && pread(file, &first, 1, 0) < 0 && errno == ENOENT
+        && ServerAnswers(TOpenFolder(FolderOfOpened(file)).Handle());
     close(file);
     if (isGone)
         return {};

@@ -224,8 +224,8 @@ static bool Answers(const TVolume& volume)
     question.Work.Start([place = QFile::encodeName(volume.Path)](TWorker&) {
         struct statvfs facts;
         statvfs(place.constData(), &facts); // which hardly any cache answers; a refusal is an answer too
-        if (const TOpenFolder folder(place); folder.IsOpen() && !DriveOf(folder.Handle()).AsksServer)
-            faccessat(folder.Handle(), ".is-anybody-there", F_OK, 0);
+        if (const TOpenFolder folder(place); folder.IsOpen())
+            std::ignore = ServerAnswers(folder.Handle());
     });
     const bool answers = question.Work.Finish(Patience);
     question.Counts.setRemainingTime(answers ? AnswerCounts : 0);
