@@ -40,6 +40,35 @@ int MoveOnceClosed(int folder, const char* name, int newFolder, const char* newN
     return error;
 }
 
+QByteArray PathOf(int folder)
+{
+    QByteArray path(PATH_MAX, '\0');
+    path.truncate(std::max<ssize_t>(0, readlink(PathOfHandle(folder).constData(), path.data(), size_t(path.size()))));
+    return path;
+}
+
+// The drive may have gone away: then it goes when that is back, if it is still the one that was made here.
+void RemovePlaceholder(const QByteArray& place, const QByteArray& name, const TFileStamp& made)
+{
+    const auto remove = [=] {
+        constexpr std::chrono::seconds Moment(2);
+        const TOpenFolder folder(place);
+        const int file = openat(folder.Handle(), name.constData(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC);
+        if (file < 0)
+            return folder.IsOpen() && errno == ENOENT;
+        char first; // else some drives tell what was so before
+        const ssize_t size = pread(file, &first, 1, 0);
+        const qint64 time = IEStampOfFile(file).Time;
+        close(file);
+        const bool isTime =
+            IEMayBeSameTime(time, made.Time) || std::chrono::abs(std::chrono::nanoseconds(time - made.Time)) < Moment;
+        const bool isOurs = size == 0 && isTime;
+        return size >= 0 && (!isOurs || unlinkat(folder.Handle(), name.constData(), 0) == 0);
+    };
+    if (!remove())
+        TryUntilDone(remove);
+}
+
 // For file systems that can't refuse to replace: something empty takes the name, and may then be replaced.
 int MoveOverPlaceholder(int folder, const char* name, int newFolder, const char* newName)
 {
@@ -51,13 +80,16 @@ int MoveOverPlaceholder(int folder, const char* name, int newFolder, const char*
                               : openat(newFolder, newName, O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0600);
     if (made < 0)
         return errno;
+    const TFileStamp stamp = isFolder ? TFileStamp() : IEStampOfFile(made);
     if (!isFolder)
         close(made);
     const int error = MoveOnceClosed(folder, name, newFolder, newName);
     if (error == 0)
         return 0;
-    if (isFolder || (fstatat(newFolder, newName, &facts, AT_SYMLINK_NOFOLLOW) == 0 && facts.st_size == 0))
-        unlinkat(newFolder, newName, isFolder ? AT_REMOVEDIR : 0);
+    if (isFolder)
+        unlinkat(newFolder, newName, AT_REMOVEDIR);
+    else
+        RemovePlaceholder(PathOf(newFolder), newName, stamp);
     return error;
 }
 
@@ -118,13 +150,6 @@ bool IsMeantByAnySpelling(int folder, const QByteArray& name, const TIsMeant& is
     const QByteArray upper = name.toUpper(), other = upper == name ? name.toLower() : upper;
     return isMeant(name.constData())
         && (fstatat(folder, other.constData(), &facts, AT_SYMLINK_NOFOLLOW) != 0 || isMeant(other.constData()));
-}
-
-QByteArray PathOf(int folder)
-{
-    QByteArray path(PATH_MAX, '\0');
-    path.truncate(std::max<ssize_t>(0, readlink(PathOfHandle(folder).constData(), path.data(), size_t(path.size()))));
-    return path;
 }
 
 // Of a file that is about to be replaced or to replace it, without asking the drive once more.

@@ -176,6 +176,23 @@ TEST(MovingFiles, AFileOnAShareMovesOnceOthersHaveClosedIt)
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList("old"));
 }
 
+TEST(MovingFiles, WhereAShareGoesAwayNoEmptyFileKeepsTheName)
+{
+    const QTemporaryDir folder;
+    const QByteArray old = QFile::encodeName(folder.filePath("old")), name = QFile::encodeName(folder.filePath("new"));
+    Put(old, "photo");
+    VolumeType = SMB2_SUPER_MAGIC;
+    RefusedWith = EHOSTDOWN;
+    Refusals = 1;
+    IsAway = true;
+    EXPECT_EQ(MoveWithoutReplacing(old, name), EHOSTDOWN);
+    EXPECT_EQ(FilesIn(folder.path()), "new: old:photo");
+    IsAway = false;
+    TBusyThread::AllEnd(5000);
+    EXPECT_EQ(FilesIn(folder.path()), "old:photo");
+    VolumeType = 0;
+}
+
 // On a worker's thread, which waits for the drive
 struct TOneWorker : TWorker
 {
