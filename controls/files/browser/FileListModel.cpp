@@ -3,6 +3,7 @@
 #include "controls/commands/FollowedFiles.h"
 #include "controls/files/disk/FileTypes.h"
 #include "controls/files/transfer/FileOperations.h"
+#include "imaging/io/metadata/SeenPictures.h"
 #include "platform/BriefWork.h"
 #include "platform/DateTexts.h"
 #include "platform/Ticket.h"
@@ -450,14 +451,14 @@ void TFileListModel::NumberRows() const
         fRows.insert(&Entry(row), row);
 }
 
-bool TFileListModel::Rename(int row, const QString& newName, QString* error)
+bool TFileListModel::Rename(int row, const QString& newName, QString* error, const TFile& seen)
 {
     const TFileEntryPointer old = fEntries[size_t(row)];
     if (newName == old->Name)
         return true;
-    const auto rename = [old, newName, ticket = TTicket({ old->File() })] {
+    const auto rename = [old, newName, seen, ticket = TTicket({ old->File() })] {
         ticket.Wait();
-        return RenameFile(old->File(), newName, old->ForeignName);
+        return IEHoldsWhatWasSeen(seen) ? RenameFile(old->File(), newName, old->ForeignName) : WhyMissing(seen.Path);
     };
     const auto late = [this](const QString& problem) {
         if (!problem.isEmpty())
@@ -616,9 +617,10 @@ bool TFileListModel::setData(const QModelIndex& index, const QVariant& value, in
     if (role != Qt::EditRole || index.column() != fcName)
         return false;
     const QPersistentModelIndex file(index);
+    const TFile seen = Entry(index.row()).File();
     MovedFiles().BeginCommand();
     QString error = tr("The file is gone.");
-    if (file.isValid() && Rename(file.row(), value.toString(), &error))
+    if (file.isValid() && Rename(file.row(), value.toString(), &error, seen))
         return true;
     Q_EMIT RenameFailed(error);
     return false;

@@ -491,6 +491,26 @@ TEST(FileListModel, AFileThatCameWhileListedGoesWithItsNameToo)
     EXPECT_EQ(folder.Read("new name"), "first");
 }
 
+TEST(FileListModel, ANewNameIsForThePictureThatWasSeenNotForOneThatOthersHaveWrittenIntoItsFile)
+{
+    const TTestFolder folder;
+    const auto write = [&folder](const char* comment, const char* image) {
+        return folder.Write("a.jpg", QByteArray("\xFF\xD8\xFF\xFE\0\x03", 6) + comment + "\xFF\xDA" + image);
+    };
+    const QString path = write("1", "one");
+    SetModified(path, 60);
+    IENoteSeen(IEFileAt(path));
+    TFileListModel files;
+    files.SetFolder(folder.Path());
+    ASSERT_TRUE(WaitFor([&] { return files.Count() == 1; }));
+    write("2", "two");
+    EXPECT_FALSE(files.setData(files.index(0, 0), "b.jpg", Qt::EditRole));
+    EXPECT_TRUE(QFile::exists(path));
+    write("3", "one"); // with another text
+    EXPECT_TRUE(files.setData(files.index(0, 0), "b.jpg", Qt::EditRole));
+    EXPECT_FALSE(QFile::exists(path));
+}
+
 TEST(FileListModel, WhatIsDoneHereOutlastsAReadingThatBeganEarlier)
 {
     TTestFolder folder;
