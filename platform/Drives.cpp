@@ -31,9 +31,14 @@ constexpr TRow Rows[] = {
     // Cards and sticks
     { "vfat exfat fuseblk", { .NumbersLast = false } },
     // Windows shares
-    { "cifs smb3", { .IsNetwork = true, .KeepsNames = false, .ReplacesOpenFiles = false, .TellsOfOpenFiles = false } },
-    { "nfs nfs4", { .IsNetwork = true, .LocksFolders = false } },
-    { "9p ceph", { .IsNetwork = true } },
+    { "cifs smb3",
+        { .IsNetwork = true,
+            .KeepsNames = false,
+            .ReplacesOpenFiles = false,
+            .TellsOfOpenFiles = false,
+            .TakesAnyPart = true } },
+    { "nfs nfs4", { .IsNetwork = true, .LooksUpNames = false, .LocksFolders = false, .TakesAnyPart = true } },
+    { "9p ceph", { .IsNetwork = true, .LooksUpNames = false } },
     // And encrypted or joined folders
     { "virtiofs fuse.sshfs fuse.gocryptfs fuse.cryfs fuse.encfs fuse.mergerfs fuse.bindfs",
         { .IsNetwork = true, .NumbersLast = false } },
@@ -43,8 +48,14 @@ constexpr TRow Rows[] = {
             .IsOfDesktop = true,
             .NumbersLast = false,
             .KeepsNames = false,
-            .ReplacesOpenFiles = false } },
-    { "gvfsd-dav", { .IsNetwork = true, .IsOfDesktop = true, .NumbersLast = false, .LetsSystemRename = false } },
+            .ReplacesOpenFiles = false,
+            .Truth = TDrive::Forced } },
+    { "gvfsd-dav",
+        { .IsNetwork = true,
+            .IsOfDesktop = true,
+            .NumbersLast = false,
+            .LetsSystemRename = false,
+            .Truth = TDrive::Forced } },
     // KDE's file manager
     { "fuse.kio-fuse",
         { .IsNetwork = true,
@@ -52,7 +63,8 @@ constexpr TRow Rows[] = {
             .NumbersLast = false,
             .KeepsNames = false,
             .ReplacesOpenFiles = false,
-            .AsksServer = false } },
+            .TakesAnyPart = true,
+            .Truth = TDrive::Read } },
     // Clouds and other programs, which may write late
     { "fuse davfs", { .IsNetwork = true, .NumbersLast = false, .WritesAtOnce = false } },
 };
@@ -60,7 +72,7 @@ constexpr TRow Rows[] = {
 // GNOME has all its places in one folder: "gvfs/dav:host=cloud,ssl=true".
 bool IsWebDav(int descriptor)
 {
-    return QFile::symLinkTarget(QFile::decodeName(PathOfHandle(descriptor))).contains("/gvfs/dav:");
+    return PathOf(descriptor).contains("/gvfs/dav:");
 }
 
 // Where the kind of the file system doesn't tell it: which program serves the files.
@@ -160,5 +172,6 @@ const TDrive& DriveOf(int descriptor)
 
 bool ServerAnswers(int folder)
 {
-    return DriveOf(folder).AsksServer || faccessat(folder, ".is-anybody-there", F_OK, 0) == 0 || errno == ENOENT;
+    return DriveOf(folder).Truth != TDrive::Read || faccessat(folder, ".is-anybody-there", F_OK, 0) == 0
+        || errno == ENOENT;
 }

@@ -2,6 +2,8 @@
 // stands in the table in Drives.cpp; who works with files asks it.
 #pragma once
 
+#include <cstdint>
+
 class QByteArray;
 
 struct TDrive // at first a disk
@@ -9,6 +11,7 @@ struct TDrive // at first a disk
     bool IsNetwork = false; // others may work there, of whom nobody tells, and it may not answer
     bool IsOfDesktop = false; // a network place that the desktop has connected, and the system doesn't know
     bool NumbersLast = true; // those of its files stay while it is mounted
+    bool LooksUpNames = true; // whenever they are used; else only after their folder was asked about
     bool KeepsNames = true; // refuses a name that is taken, also when it was taken in this very moment
     // Else a file arrives some time after it was closed. An empty one that took a name first would come after what has
     // replaced it, and until then the time of a file isn't sure.
@@ -16,11 +19,15 @@ struct TDrive // at first a disk
     bool ReplacesOpenFiles = true; // else a file steps aside before another one gets its name (MovingFiles.h)
     bool TellsOfOpenFiles = true; // else it has to be asked by another spelling of the name who has that by now
     bool LocksFolders = true; // also for other computers
+    bool TakesAnyPart = false; // of a file that is written; else that is tried with each that has a name from the start
     bool LetsSystemRename = true; // else the desktop's own program does it (MovingByGnome.h)
-    // When a file is opened, or the room on it is asked for. Else it answers from memory for half a minute, unless
-    // something is read, or it has never heard of a name.
-    bool AsksServer = true;
+    // What makes it tell what others have made of a file: a question that forces it, or that the file is opened or even
+    // read. Else it may answer from memory, KDE's places for half a minute.
+    enum TTruth : uint8_t { Forced, Opened, Read };
+    TTruth Truth = Opened;
 
+    // Of the system's own network drives, which this computer may know as they were a moment ago.
+    bool RemembersFiles() const { return IsNetwork && NumbersLast; }
     // Whether a file that is replaced may have another name for a moment (MovingFiles.h).
     bool HasFilesAside() const { return !ReplacesOpenFiles || !WritesAtOnce; }
 };

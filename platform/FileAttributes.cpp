@@ -34,14 +34,18 @@ void IECopyAttributes(int file, int to)
             CopyAttribute(from, to, name.constData());
 }
 
-// What can't be kept is narrowed: nobody may do more with the new file than with the old one.
+// What can't be kept is narrowed: nobody may do more with the new file than with the old one. What is so already isn't
+// asked for: a network takes long to refuse it.
 void IECopyAccess(int file, const struct stat& old, int to)
 {
     const QByteArray from = PathOfHandle(file);
-    if (fchown(to, old.st_uid, old.st_gid) != 0)
-        (void)!fchown(to, uid_t(-1), old.st_gid);
     struct stat now;
-    const bool isKnown = fstat(to, &now) == 0;
+    bool isKnown = fstat(to, &now) == 0;
+    if (!isKnown || now.st_uid != old.st_uid || now.st_gid != old.st_gid) {
+        if (fchown(to, old.st_uid, old.st_gid) != 0)
+            (void)!fchown(to, uid_t(-1), old.st_gid);
+        isKnown = fstat(to, &now) == 0;
+    }
     const bool keepsGroup = isKnown && now.st_gid == old.st_gid;
     mode_t mode = old.st_mode & 07777;
     if (!keepsGroup || now.st_uid != old.st_uid)
@@ -50,9 +54,11 @@ void IECopyAccess(int file, const struct stat& old, int to)
         const mode_t both = mode >> 3 & mode & 07;
         mode = (mode & 0700) | both << 3 | both;
     }
-    fremovexattr(to, AccessList); // the one that the folder gives to new files
+    const bool hasOther = fremovexattr(to, AccessList) == 0; // the one that the folder gives to new files
     const bool hadList = getxattr(from.constData(), AccessList, nullptr, 0) > 0;
     const bool keepsList =
         hadList ? keepsGroup && CopyAttribute(from, to, AccessList) : fgetxattr(to, AccessList, nullptr, 0) <= 0;
-    fchmod(to, keepsList ? mode : mode & 0700);
+    mode = keepsList ? mode : mode & 0700;
+    if (!isKnown || hasOther || hadList || (now.st_mode & 07777) != mode)
+        fchmod(to, mode);
 }

@@ -224,10 +224,22 @@ TFileId IEIdOfFile(int folder, const QByteArray& name)
     return IdOfOpened(OpenToAsk(folder, name));
 }
 
-static QByteArray FolderOfOpened(int file)
+bool IEIsGone(int openedFile)
 {
-    const QByteArray path = QFile::encodeName(QFile::symLinkTarget(QFile::decodeName(PathOfHandle(file))));
-    return path.first(path.lastIndexOf('/') + 1);
+    char first;
+    if (DriveOf(openedFile).Truth != TDrive::Read || pread(openedFile, &first, 1, 0) >= 0 || errno != ENOENT)
+        return false;
+    const QByteArray path = PathOf(openedFile);
+    return ServerAnswers(TOpenFolder(path.first(path.lastIndexOf('/') + 1)).Handle());
+}
+
+// Whether it is still there.
+static bool IsThereOnceOpened(int descriptor)
+{
+    const int file = open(PathOfHandle(descriptor).constData(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+    const bool isGone = file < 0 ? errno == ENOENT : IEIsGone(file);
+    close(file); // some drives tell no time until then
+    return !isGone;
 }
 
 TFileId IEIdOfFile(int descriptor)
@@ -235,22 +247,15 @@ TFileId IEIdOfFile(int descriptor)
     struct statx facts = {};
     if (statx(descriptor, "", AT_EMPTY_PATH, IEFactsOfId, &facts) != 0)
         return {};
-    TFileId id = IdFrom(facts, KnownVolumes().Ask(facts, descriptor), descriptor);
+    const TFileId id = IdFrom(facts, KnownVolumes().Ask(facts, descriptor), descriptor);
     if (id.NumberLasts || !S_ISREG(facts.stx_mode))
         return id;
-    // Whoever provides the volume may tell for a long time what the file was like, until it is opened; and no time as
-    // long as it is.
-    const int file = open(PathOfHandle(descriptor).constData(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
-    if (file < 0)
-        return errno == ENOENT ? TFileId() : id;
-    char first;
-    const bool isGone = !DriveOf(file).AsksServer && pread(file, &first, 1, 0) < 0 && errno == ENOENT
-        && ServerAnswers(TOpenFolder(FolderOfOpened(file)).Handle());
-    close(file);
-    if (isGone)
+    if (DriveOf(descriptor).Truth != TDrive::Forced && !IsThereOnceOpened(descriptor))
         return {};
-    std::ignore = IEStampOfFile(descriptor, &id);
-    return id;
+    TFileId now;
+    const bool isFound = IEStampOfFile(descriptor, &now).Size >= 0;
+    const bool isKnown = isFound || errno == ENOENT || errno == ESTALE; // else the drive has gone away
+    return isKnown ? now : id;
 }
 
 constexpr unsigned UniqueMount = 0x4000; // STATX_MNT_ID_UNIQUE, which is newer than some headers

@@ -45,6 +45,9 @@ void IENoteSavedAnew(const TFileId& before, const TFileId& now);
 [[nodiscard]] TFileId IEIdOfFile(int folder, const QByteArray& name);
 [[nodiscard]] TFileId IEIdOfFile(int descriptor); // of what is open
 
+// Also by KDE's places, which answer from memory until something is read.
+[[nodiscard]] bool IEIsGone(int openedFile);
+
 // For whoever asks the system about a file anyway, which has this name in an open folder: with these facts among
 // others.
 extern const unsigned IEFactsOfId;

@@ -39,8 +39,10 @@ std::optional<bool> IsOpenToWrite(int known, bool isOnNetwork)
     if (file < 0)
         return errno == EWOULDBLOCK ? std::optional(true) : std::nullopt;
     const auto end = qScopeGuard([file] { close(file); });
-    if (isOnNetwork)
+    if (isOnNetwork) {
+        std::ignore = IEIsGone(file);
         return {};
+    }
     fcntl(file, F_SETSIG, SIGURG); // tells of whoever opens it in this very moment; by default it is ignored
     if (fcntl(file, F_SETLEASE, F_RDLCK) != 0)
         return errno == EAGAIN ? std::optional(true) : std::nullopt;
@@ -154,12 +156,12 @@ private:
 
 } // namespace
 
-bool IEAwaitWriters(const TOpenFolder& folder, const QByteArray& name)
+bool IEAwaitWriters(const TOpenFolder& folder, const QByteArray& name, TLook* look)
 {
     constexpr std::chrono::milliseconds Pause(50);
     static auto* const waits = new TWaits; // never deleted either
-    const int file = openat(folder.Handle(), name.constData(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
-    const auto end = qScopeGuard([file] { close(file); });
+    int file = OpenToAsk(folder.Handle(), name);
+    const auto end = qScopeGuard([&file] { close(file); });
     struct stat facts;
     if (fstat(file, &facts) != 0 || !S_ISREG(facts.st_mode)) // who uses it finds out why
         return true;
@@ -168,17 +170,20 @@ bool IEAwaitWriters(const TOpenFolder& folder, const QByteArray& name)
     TFileStamp before;
     for (QDeadlineTimer rest;; std::this_thread::sleep_for(Pause)) {
         const std::optional<bool> isOpen = IsOpenToWrite(file, isOnNetwork);
-        const TFileStamp now = IEStampOfFile(file);
+        TFileId id;
+        const TFileStamp now = IEStampOfFile(file, &id);
         if (now.Size < 0) // its stick was pulled out
             return true;
+        const bool isFirst = before.Size < 0;
         const auto rests = [&] {
-            const bool isFirst = before.Size < 0;
             const auto mayGoOn = [&] { return IEMayBeIncomplete(facts) && IsOpenOnShare(file, folder); };
             return isFirst ? Written().Has(now) || (IsOld(now, folder) && !mayGoOn())
                            : now == before && rest.hasExpired();
         };
         if (isOpen ? !*isOpen : !worker || rests()) {
             waits->Forget(now);
+            if (look && isFirst)
+                *look = { std::exchange(file, -1), id };
             return true;
         }
         if (!worker || worker->Stopped() || waits->AreOver(now))

@@ -18,7 +18,7 @@ namespace {
 
 QString PathForGio(int folder, const char* name = "")
 {
-    return QFile::symLinkTarget(QFile::decodeName(PathOfHandle(folder))) + '/' + QFile::decodeName(name);
+    return QFile::decodeName(PathOf(folder)) + '/' + QFile::decodeName(name);
 }
 
 // It would take such a new name for an option, and reads other bytes as another name.

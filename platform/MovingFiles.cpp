@@ -40,13 +40,6 @@ int MoveOnceClosed(int folder, const char* name, int newFolder, const char* newN
     return error;
 }
 
-QByteArray PathOf(int folder)
-{
-    QByteArray path(PATH_MAX, '\0');
-    path.truncate(std::max<ssize_t>(0, readlink(PathOfHandle(folder).constData(), path.data(), size_t(path.size()))));
-    return path;
-}
-
 // The drive may have gone away: then it goes when that is back, if it is still the one that was made here.
 void RemovePlaceholder(const QByteArray& place, const QByteArray& name, const TFileStamp& made)
 {

@@ -1,6 +1,10 @@
 #include "platform/OpenFolder.h"
 
+#include "platform/Drives.h"
+
+#include <algorithm>
 #include <cerrno>
+#include <climits>
 #include <cstring>
 #include <tuple>
 #include <utility>
@@ -15,6 +19,13 @@ QByteArray PathOfHandle(int handle)
     return "/proc/self/fd/" + QByteArray::number(handle);
 }
 
+QByteArray PathOf(int handle)
+{
+    QByteArray path(PATH_MAX, Qt::Uninitialized);
+    path.truncate(std::max<ssize_t>(0, readlink(PathOfHandle(handle).constData(), path.data(), size_t(path.size()))));
+    return path;
+}
+
 int OpenToAsk(int folder, const QByteArray& name)
 {
     const auto isOutdated = [](int place, const QByteArray& path) {
@@ -23,9 +34,11 @@ int OpenToAsk(int folder, const QByteArray& name)
             && errno == ESTALE;
     };
     const auto find = [&] { return openat(folder, name.constData(), O_PATH | O_NOFOLLOW | O_CLOEXEC); };
-    std::ignore = isOutdated(folder, name.first(name.lastIndexOf('/') + 1)); // NFS looks up names anew after that
+    const TDrive drive = folder == AT_FDCWD ? TDrive { .IsNetwork = true, .LooksUpNames = false } : DriveOf(folder);
+    if (!drive.LooksUpNames)
+        std::ignore = isOutdated(folder, name.first(name.lastIndexOf('/') + 1));
     const int known = find();
-    if (known < 0 || !isOutdated(known, {}))
+    if (known < 0 || !drive.RemembersFiles() || !isOutdated(known, {}))
         return known;
     close(known);
     return find(); // Windows shares have noticed it now

@@ -8,9 +8,11 @@
 
 // A path that leads to what is open, whatever its name is now. Of a folder, "/" and a name may follow.
 QByteArray PathOfHandle(int handle);
+QByteArray PathOf(int handle); // its name now; empty: it has none. No drive is asked
 
 // What has this name in an open folder or, with AT_FDCWD, this path; a link isn't followed. The handle, for the caller,
 // serves questions only; -1: see errno. Network drives are asked anew: this computer remembers for a while who had it.
+// Where a program serves the files, only opening one to read it does that (IEIdOfFile).
 int OpenToAsk(int folder, const QByteArray& name);
 
 class TOpenFolder

@@ -34,6 +34,13 @@ bool StandsForAnotherName(const QString& path)
         || (name.contains(QChar::ReplacementCharacter) && lstat(bytes.constData(), &file) != 0);
 }
 
+// A network drive isn't asked, and tells only what it has.
+qint64 WrittenSize(int file)
+{
+    struct statx facts;
+    return statx(file, "", AT_EMPTY_PATH | AT_STATX_DONT_SYNC, STATX_SIZE, &facts) == 0 ? qint64(facts.stx_size) : -1;
+}
+
 // Some network drives take a file only from its start to its end.
 bool TakesAnyPart(int emptyFile)
 {
@@ -93,7 +100,7 @@ public:
             IECopyAttributes(known, handle);
             IECopyAccess(known, fFacts, handle);
         }
-        if (fTemporary.HasName() && !TakesAnyPart(handle))
+        if (fTemporary.HasName() && !DriveOf(handle).TakesAnyPart && !TakesAnyPart(handle))
             fDraft = std::make_unique<TIETemporaryFileStream>();
         const bool isOpen = fFile.open(handle, QIODevice::ReadWrite, QFileDevice::AutoCloseHandle);
         return isOpen && Device().isOpen() ? 0 : EIO;
@@ -111,9 +118,6 @@ public:
 
     int Commit(TTarget target, TFileStamp& written)
     {
-        // Network drives replace an open file in two steps: they rename it, and delete it also if the second one fails.
-        if (fRead)
-            fRead->close();
         if (fDraft && !(fDraft->Flush() && IECopyRange(*fDraft, 0, fFile, fDraft->size())))
             return WriteError() ? WriteError() : EIO;
         fFile.Flush();
@@ -121,7 +125,7 @@ public:
             fFile.WriteError = errno;
         if (fFile.WriteError)
             return fFile.WriteError;
-        const qint64 size = Device().size();
+        const qint64 size = fDraft ? fDraft->size() : WrittenSize(fFile.handle());
         if (const int error = fTemporary.CheckArrived(fFile.handle(), size))
             return error;
         THandle made, turn;
@@ -133,20 +137,21 @@ public:
         if (const int error = Exists() ? fTemporary.PrepareToReplace(fFile.handle()) : 0)
             return error;
         const int error = Exists()
-            ? fTemporary.Replace(fName, [this, target](const char* name) { return MayReplace(target, name); })
+            ? fTemporary.Replace(fName, [this, target](const char* name) { return LookLast(target, name); })
             : fTemporary.TakeName(fFile.handle(), fName);
         if (error)
             return error;
         fFile.close(); // some network drives know its time only afterwards
         if (!DriveOf(fFolder.Handle()).LetsSystemRename) // then it has got another number
             made.Take(OpenToAsk(fFolder.Handle(), fName));
-        const TFileId id = IEIdOfFile(made.Number());
-        written = IEStampOfFile(made.Number());
+        TFileId id;
+        written = IEStampOfFile(made.Number(), &id);
         written.Size = size; // network drives may tell of what another computer has put there since
         IENoteWritten(written);
         if (Exists() && id.Exists()) // the drive may have gone away
             IENoteSavedAnew(fOldId, id);
-        (void)fFolder.Sync();
+        if (!DriveOf(fFolder.Handle()).IsOfDesktop) // which only lets it wait
+            (void)fFolder.Sync();
         return 0;
     }
 
@@ -176,13 +181,14 @@ private:
                 return errno;
             if (fName.isEmpty())
                 return EISDIR;
-            if (awaitsWriters && !IEAwaitWriters(fFolder, fName))
+            TLook look;
+            if (awaitsWriters && !IEAwaitWriters(fFolder, fName, &look))
                 return ETXTBSY;
-            const int known = OpenToAsk(fFolder.Handle(), fName);
+            const int known = look.Handle >= 0 ? look.Handle : OpenToAsk(fFolder.Handle(), fName);
             if (known < 0)
                 return errno == ENOENT ? 0 : errno;
             fOld.Take(known);
-            fOldId = IEIdOfFile(known);
+            fOldId = look.Id.Exists() ? look.Id : IEIdOfFile(known);
             if (links == 0 && id.Exists() && !IEIsSameFile(fOldId, id))
                 return ESTALE;
             if (fstat(known, &fFacts) != 0) // another program has just replaced it on a network drive
@@ -203,15 +209,28 @@ private:
         return ELOOP;
     }
 
+    // As long as anybody has a file open, no other computer keeps back what it writes there. But network drives replace
+    // an open one in two steps: they rename it, and delete it also if the second one fails.
+    bool LookLast(TTarget target, const char* name) const
+    {
+        if (!fRead && DriveOf(fFolder.Handle()).IsNetwork)
+            close(openat(fFolder.Handle(), name, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
+        const bool mayReplace = MayReplace(target, name);
+        if (fRead)
+            fRead->close();
+        return mayReplace;
+    }
+
     // Not where another program has written to the old file since, renamed it, or given its name to another one. Where
     // any version may go, so may the one that has replaced it: then it has lost a name.
     bool MayReplace(TTarget target, const char* name) const
     {
-        if (!fOldId.NumberLasts && target != AnyVersion && !IEIsSameFile(IEIdOfFile(fFolder.Handle(), name), fOldId))
-            return false; // what network drives tell below may be outdated
-        struct stat now, old = {}; // asked in this order: who is replaced in between has lost its name
         THandle known;
         known.Take(OpenToAsk(fFolder.Handle(), name));
+        const bool isKnown = fOldId.NumberLasts || IEIsSameFile(IEIdOfFile(known.Number()), fOldId);
+        if (!isKnown && target != AnyVersion)
+            return false; // what network drives tell below may be outdated
+        struct stat now, old = {}; // asked in this order: who is replaced in between has lost its name
         const bool isFound = fstat(known.Number(), &now) == 0;
         fstat(fOld.Number(), &old); // network drives may know nothing more of one that is gone
         const bool isThere = isFound && now.st_ino == old.st_ino && now.st_dev == old.st_dev;

@@ -110,8 +110,6 @@ QString TFollowedFiles::Write(qsizetype index, const std::function<QString(const
                 continue;
             break;
         }
-        if (file.Id.Created <= 0)
-            IENoteSeen(file); // so that it is known again when others save it anew now
         const TFileStamp before = IEStampOfFile(file.Path);
         reason = write(file);
         if (reason.isEmpty())

@@ -5,6 +5,7 @@
 #include "controls/commands/MovedFiles.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "imaging/io/hub/IO.h"
+#include "imaging/io/metadata/SeenPictures.h"
 #include "imaging/io/metadata/Twins.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "platform/SafeFile.h"
@@ -76,23 +77,25 @@ QString WriteMark(const TFile& file, const TMark& mark, QString* ownText, TFileS
     const auto failure = [&io] { return io.Error().isEmpty() ? QObject::tr("The file is damaged.") : io.Error(); };
     TSafeFile output(file);
     QFile input;
-    if (!output.Open() || !output.ReadOld(input))
+    if (!IEOpenToChange(output, file, input))
         return output.Error();
     const int content = IEFileTypeOfFile(input, file.Path, ieftContent);
     takesNone = content != ioUnknown && content != ioJPEG;
     if (takesNone)
         return {};
-    now = IEStampOfOpened(input);
     if (!io.ParamsFromStream(input, ioJPEG) || !input.seek(0))
         return failure();
     if (const QString comment = IEUserComment(io.Params());
         ownText && mark.Kind == TChosenMarks::Label && IsOwnText(comment)) {
         if (ColorOfLabel(mark.Marks.Label).isValid())
             *ownText = comment;
+        now = IEStampOfOpened(input);
         return {};
     }
-    if (!PutMark(io.Params(), mark))
+    if (!PutMark(io.Params(), mark)) {
+        now = IEStampOfOpened(input);
         return {};
+    }
     if (!std::exchange(io.Params().EXIF_HasEXIFData, true) && io.Params().EXIF_ExifVersion.isEmpty())
         io.Params().EXIF_ExifVersion = "0230";
     if (io.InjectJpegEXIF(input, output.Device()) && output.Commit()) {

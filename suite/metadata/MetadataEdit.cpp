@@ -3,6 +3,7 @@
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/metadata/MakersTexts.h"
+#include "imaging/io/metadata/SeenPictures.h"
 #include "imaging/io/metadata/Twins.h"
 #include "imaging/io/params/IptcFields.h"
 #include "imaging/processing/resample/Resample.h"
@@ -358,7 +359,7 @@ QString WriteMetadata(const TFile& file, const TMetadataEdit& edit, TOtherItems 
         return problems.join('\n');
     TSafeFile output(file);
     QFile input;
-    if (!output.Open() || !output.ReadOld(input))
+    if (!IEOpenToChange(output, file, input))
         return output.Error();
     const TImageRecord record(input);
     if (const QString problem = ProblemOf(record); !problem.isEmpty())

@@ -5,6 +5,7 @@
 #include "platform/Aside.h"
 #include "platform/Drives.h"
 #include "platform/SideBySide.h"
+#include "platform/TemporaryFile.h"
 #include "platform/Volumes.h"
 
 #include <QElapsedTimer>
@@ -100,9 +101,12 @@ private:
         QByteArrayList distant; // they may not answer, so nothing else waits for them
         QSet<QString> backups;
         for (const QByteArray& one : fRequest.Names) {
-            if (one.endsWith('~'))
+            const bool isBackup = one.endsWith('~');
+            if (isBackup)
                 backups += QFile::decodeName(one);
-            Add(descriptor, one.constData(), path, expanded);
+            const bool isBrief = isBackup || one.startsWith(TTemporaryFile::Prefix);
+            if (!isBrief || IsKnown(one))
+                Add(descriptor, one.constData(), path, expanded);
         }
         errno = 0;
         while (const dirent* item = fRequest.Names.isEmpty() ? readdir(folder) : nullptr) {
@@ -145,6 +149,14 @@ private:
         return state;
     }
 
+    // Else it may have the name for a moment only, while it is replaced, and all are read soon.
+    bool IsKnown(const QByteArray& name) const
+    {
+        return fRequest.Known && std::ranges::any_of(*fRequest.Known, [&name](const TFileEntryPointer& file) {
+            return QFile::encodeName(file->Name) == name;
+        });
+    }
+
     // While another computer replaces a photo on a share, only "photo.jpg~" is there for a moment (MovingFiles.h). What
     // this program has aside stays in the list.
     bool IsOneAside(int folder, const QString& path, const QSet<QString>& backups)
@@ -180,6 +192,8 @@ private:
         TFileEntry entry;
         entry.Name = QFile::decodeName(name);
         entry.IsHidden = entry.Name.startsWith(QLatin1Char('.'));
+        if (entry.IsHidden && !fRequest.Hidden)
+            return;
         if (fRequest.OpensAll && !IEIdOfFile(folder, name).Exists())
             return;
         struct statx facts = {};
@@ -193,8 +207,6 @@ private:
         entry.IsFolder = S_ISDIR(facts.stx_mode);
         if (!entry.IsFolder)
             entry.Size = qint64(facts.stx_size);
-        if (entry.IsHidden && !fRequest.Hidden)
-            return;
         if (!fParent) {
             fFilesSize += entry.Size;
             ++fObjectCount;

@@ -1,6 +1,7 @@
 #include "imaging/io/metadata/SeenPictures.h"
 
 #include "imaging/io/metadata/StoredImage.h"
+#include "platform/SafeFile.h"
 #include "platform/SeekableFile.h"
 
 #include <QFile>
@@ -41,9 +42,20 @@ QByteArray SeenOf(const TFile& file)
     return SeenPictures().ImageData.value(IEHashOfFile(file.Id));
 }
 
+void Note(const TFileId& file, const QByteArray& image)
+{
+    constexpr qsizetype Many = 100'000;
+    const std::lock_guard lock(SeenPictures().Lock);
+    if (SeenPictures().ImageData.size() == Many)
+        SeenPictures().ImageData.clear();
+    SeenPictures().ImageData[IEHashOfFile(file)] = image;
+}
+
 // The very file, not one in its place.
 bool IsWrittenToSinceShown(const TFile& file)
 {
+    if (!file.Id.NumberLasts) // then it would have another number
+        return false;
     const int opened = open(QFile::encodeName(file.Path).constData(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
     const TFileStamp now = IEStampOfFile(opened);
     close(opened);
@@ -54,16 +66,26 @@ bool IsWrittenToSinceShown(const TFile& file)
 
 void IENoteSeen(const TFile& file)
 {
-    constexpr qsizetype Many = 100'000;
     const TIEOnlyLooking looking;
     TFileId read;
     const QByteArray image = ImageDataAt(file.Path, read);
-    if (!IEIsSameFile(read, file.Id)) // another one has got the name
-        return;
-    const std::lock_guard lock(SeenPictures().Lock);
-    if (SeenPictures().ImageData.size() == Many)
-        SeenPictures().ImageData.clear();
-    SeenPictures().ImageData[IEHashOfFile(file.Id)] = image;
+    if (IEIsSameFile(read, file.Id)) // else another one has got the name
+        Note(file.Id, image);
+}
+
+bool IEOpenToChange(TSafeFile& output, const TFile& file, QFile& old)
+{
+    if (!output.Open() || !output.ReadOld(old))
+        return false;
+    if (file.Id.Exists() && file.Id.Created <= 0) {
+        const QByteArray image = StoredImageOf(old);
+        TFileId read;
+        std::ignore = IEStampOfOpened(old, &read);
+        if (IEIsSameFile(read, file.Id)) // others may have replaced it since it was found
+            Note(file.Id, image);
+    }
+    old.seek(0);
+    return true;
 }
 
 bool IEIsStillThere(const TFile& file)

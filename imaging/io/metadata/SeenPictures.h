@@ -4,7 +4,14 @@
 
 #include "platform/FileId.h"
 
+class QFile;
+class TSafeFile;
+
 void IENoteSeen(const TFile& file); // which was read
+
+// For a change that leaves the picture: opens the old content, and notes it, since others may save the file anew before
+// the change is written.
+[[nodiscard]] bool IEOpenToChange(TSafeFile& output, const TFile& file, QFile& old);
 
 // Whether it is there under its path. What others have saved there anew with the same picture is that file from then
 // on.

@@ -121,7 +121,7 @@ QByteArray ImageDataOf(QIODevice& file, qint64 most = std::numeric_limits<qint64
 
 static bool OpenToFind(QFile& file)
 {
-    return file.open(QIODevice::ReadOnly | QIODevice::Unbuffered) && IEMakeSeekable(file);
+    return file.isOpen() || (file.open(QIODevice::ReadOnly | QIODevice::Unbuffered) && IEMakeSeekable(file));
 }
 
 QByteArray StoredImageOf(QFile& file)

@@ -10,7 +10,7 @@ class TSafeFile;
 
 // Their length and a digest of parts of them; empty when the file can't be read. It takes a moment for any size. Of
 // formats whose metadata aren't told apart, and of files with several pages, everything counts.
-QByteArray StoredImageOf(QFile& file); // which it opens
+QByteArray StoredImageOf(QFile& file); // which it opens if nobody has
 // Whether it begins with data that were read of a file which was still being copied. A few thousand bytes don't tell.
 bool IEContinuesImage(QFile& file, const QByteArray& begun);
 

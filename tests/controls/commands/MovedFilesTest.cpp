@@ -1,10 +1,13 @@
 #include "controls/commands/MovedFiles.h"
 #include "controls/commands/FollowedFiles.h"
 #include "imaging/io/metadata/SeenPictures.h"
+#include "platform/SafeFile.h"
 
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Follow.h"
 #include "tests/support/Setting.h"
+
+#include <QFile>
 
 #include <deque>
 #include <fcntl.h>
@@ -254,15 +257,37 @@ TEST(FollowedFiles, WhatOthersSaveAnewIsTheSameFileAndNoOlderOne)
     EXPECT_EQ(files.Write(1, write), WhyMissing(b));
 }
 
+static QByteArray Photo(const char* comment, const char* image)
+{
+    return QByteArray("\xFF\xD8\xFF\xFE\0\x03", 6) + comment + "\xFF\xDA" + image;
+}
+
+TEST(FollowedFiles, OnANetworkDriveAPictureThatOthersSaveAnewWhileItIsChangedIsChangedOnceMore)
+{
+    const auto drive = WithSetting(HidesWhenMade, true);
+    const TTestFolder folder;
+    const QString path = folder.Write("a.jpg", Photo("1", "one"));
+    int times = 0;
+    const auto write = [&](const TFile& file) -> QString {
+        TSafeFile output(file);
+        QFile old;
+        if (!IEOpenToChange(output, file, old))
+            return output.Error();
+        const QByteArray content = old.readAll().replace("one", times == 0 ? "one" : "one, too");
+        if (++times == 1)
+            EXPECT_EQ(rename(qPrintable(folder.Write("new", Photo("2", "one"))), qPrintable(path)), 0);
+        return output.Device().write(content) == content.size() && output.Commit() ? QString() : output.Error();
+    };
+    EXPECT_EQ(Follow({ path })->Write(0, write), "") << "nobody had seen it before";
+    EXPECT_EQ(folder.Read("a.jpg"), Photo("2", "one, too"));
+}
+
 TEST(FollowedFiles, OnANetworkDriveThePictureThatWasSeenIsKnownAgainAndNoOtherTakenForIt)
 {
     const auto drive = WithSetting(HidesWhenMade, true);
-    const auto photo = [](const char* comment, const char* image) {
-        return QByteArray("\xFF\xD8\xFF\xFE\0\x03", 6) + comment + "\xFF\xDA" + image;
-    };
     const TTestFolder folder;
-    const QString a = folder.Write("a.jpg", photo("1", "one")), b = folder.Write("b.jpg", photo("1", "two")),
-                  c = folder.Write("c.jpg", photo("1", "six"));
+    const QString a = folder.Write("a.jpg", Photo("1", "one")), b = folder.Write("b.jpg", Photo("1", "two")),
+                  c = folder.Write("c.jpg", Photo("1", "six"));
     for (const QString& path : { a, b })
         IENoteSeen(IEFileAt(path));
     const auto held = Follow({ a, b, c });
@@ -276,16 +301,16 @@ TEST(FollowedFiles, OnANetworkDriveThePictureThatWasSeenIsKnownAgainAndNoOtherTa
             return QString();
         });
     };
-    replace(a, photo("2", "two")); // others have renamed them, and saved them anew
-    replace(b, photo("2", "one"));
-    replace(c, photo("2", "six"));
+    replace(a, Photo("2", "two")); // others have renamed them, and saved them anew
+    replace(b, Photo("2", "one"));
+    replace(c, Photo("2", "six"));
     EXPECT_EQ(write(0), WhyMissing(a));
     EXPECT_EQ(write(1), WhyMissing(b));
     EXPECT_EQ(write(2), WhyMissing(c)) << "nobody has seen it";
-    replace(a, photo("3", "one"));
+    replace(a, Photo("3", "one"));
     EXPECT_EQ(write(0), "");
     HidesWhenMade = false; // Windows shares tell it
-    replace(a, photo("4", "two"));
+    replace(a, Photo("4", "two"));
     EXPECT_EQ(write(0), WhyMissing(a)) << "another picture, though it is new";
     EXPECT_EQ(written, QStringList(a));
 }
