@@ -1,8 +1,10 @@
 #include "platform/Drives.h"
 
+#include "platform/BackgroundWork.h"
 #include "platform/OpenFolder.h"
 
 #include <QByteArray>
+#include <QDeadlineTimer>
 #include <QFile>
 
 #include <algorithm>
@@ -10,6 +12,7 @@
 #include <iterator>
 #include <map>
 #include <mutex>
+#include <thread>
 
 #include <fcntl.h>
 #include <linux/magic.h>
@@ -174,4 +177,17 @@ bool ServerAnswers(int folder)
 {
     return DriveOf(folder).Truth != TDrive::Read || faccessat(folder, ".is-anybody-there", F_OK, 0) == 0
         || errno == ENOENT;
+}
+
+bool ServerCameBack(int folder)
+{
+    constexpr std::chrono::seconds Longest(30);
+    constexpr std::chrono::milliseconds Pause(200);
+    const TWorker* const worker = TWorker::OfThisThread();
+    if (!worker || ServerAnswers(folder))
+        return false;
+    for (const QDeadlineTimer end(Longest); !end.hasExpired() && !worker->Stopped(); std::this_thread::sleep_for(Pause))
+        if (ServerAnswers(folder))
+            return true;
+    return false;
 }

@@ -36,4 +36,6 @@ const TDrive& DriveOf(int descriptor); // on which a file or folder lies that is
 // KDE's places call every file gone that is read while their server is away. What is wrong they tell only of a name
 // that nobody has heard of.
 [[nodiscard]] bool ServerAnswers(int folder);
+// Whether it didn't, and does again: a worker waits for that half a minute, unless it is stopped.
+[[nodiscard]] bool ServerCameBack(int folder);
 const TDrive& DriveOfType(const QByteArray& type); // as the system's list of mounts names it

@@ -5,6 +5,7 @@
 #include "imaging/io/metadata/SeenPictures.h"
 #include "platform/Aside.h"
 #include "platform/BriefWork.h"
+#include "platform/Drives.h"
 #include "platform/MovingFiles.h"
 #include "platform/OpenFolder.h"
 
@@ -114,7 +115,8 @@ QString TFollowedFiles::Write(qsizetype index, const std::function<QString(const
         reason = write(file);
         if (reason.isEmpty())
             break;
-        if (IEDriveCameBack())
+        const TOpenFolder folder(QFile::encodeName(file.Path.section(u'/', 0, -2)));
+        if (IEDriveCameBack() || (folder.IsOpen() && ServerCameBack(folder.Handle())))
             continue;
         close(OpenToAsk(AT_FDCWD, QFile::encodeName(file.Path))); // else network drives tell what was so before
         if (file.IsThere() && IEStampOfFile(file.Path) == before)
