@@ -401,7 +401,7 @@ QString WriteNewExifThumbnail(const TFile& file)
 {
     TSafeFile output(file);
     QFile input;
-    if (!output.Open() || !output.ReadOld(input))
+    if (!IEOpenToChange(output, file, input))
         return output.Error();
     const TImageRecord record(input);
     if (const QString problem = ProblemOf(record); !problem.isEmpty())

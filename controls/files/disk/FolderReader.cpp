@@ -153,7 +153,7 @@ private:
     bool IsKnown(const QByteArray& name) const
     {
         return fRequest.Known && std::ranges::any_of(*fRequest.Known, [&name](const TFileEntryPointer& file) {
-            return QFile::encodeName(file->Name) == name;
+            return (file->ForeignName.isEmpty() ? QFile::encodeName(file->Name) : file->ForeignName) == name;
         });
     }
 
