@@ -1,10 +1,15 @@
 #include "controls/files/list/ListCommands.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/commands/Occasion.h"
 #include "controls/commands/Translate.h"
 #include "controls/files/list/FileList.h"
 #include "controls/files/transfer/FileOperations.h"
 #include "platform/BriefWork.h"
+
+#include <QTimer>
+
+#include <algorithm>
 
 void CopySelected(const TFileList& list)
 {
@@ -37,12 +42,24 @@ void DeleteSelected(TFileList& list, bool permanently)
     QStringList paths;
     for (const TFile& file : files)
         paths += file.Path;
-    const auto putBack = [&list, paths](const QSet<QString>& left) { list.Files()->EndRemoval(paths, left); };
+    const auto commands = std::make_shared<int>(); // up to this one
+    const auto putBack = [=, &list](const QSet<QString>& left) {
+        constexpr int HandsRest = 400; // milliseconds
+        list.Files()->EndRemoval(paths, left);
+        QTimer::singleShot(HandsRest, &list, [=, &list] { // the next key is meant for what came back
+            const auto select = [&](const QString& path) {
+                return left.contains(path) && list.SelectPath(path, false);
+            };
+            if (*commands == TOccasion::CommandsSoFar() && std::ranges::any_of(paths, select))
+                list.SelectAlso(left.values());
+        });
+    };
     if (!DeleteFiles(&list, files, permanently, [=, &list] { RunBrieflyThen(list, findLeft, putBack); }))
         return;
     list.Files()->BeginRemoval(paths);
-    if (list.SelectedCount() == 0) // the next key is meant for the neighbour, also when these come back
+    if (list.SelectedCount() == 0) // the next key is meant for the neighbour
         list.SelectRow(list.currentIndex().row());
+    *commands = TOccasion::CommandsSoFar();
 }
 
 void MakeFolderIn(TFileList& list)

@@ -1,5 +1,6 @@
 #include "controls/files/list/FileList.h"
 
+#include "controls/commands/Occasion.h"
 #include "controls/files/list/ListCommands.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "tests/controls/files/Fixture.h"
@@ -370,7 +371,7 @@ TEST_F(FileList, OnlyOnesOwnDeletingSelectsTheNext)
     }
 }
 
-TEST_F(FileList, TheNextFileStaysChosenWhenADeleteIsRefused)
+TEST_F(FileList, WhatADeleteIsRefusedIsChosenAgainUnlessAnotherKeyHasCome)
 {
     TMessageCatcher messages;
     const struct
@@ -379,8 +380,8 @@ TEST_F(FileList, TheNextFileStaysChosenWhenADeleteIsRefused)
         const char* Refused;
         int Deletes; // quickly in a row
         const char* Selected;
-    } cases[] = { { { "f0011.txt" }, "f0011", 1, "f0010.txt" }, { { "f0001.txt" }, "f0001", 1, "f0002.txt" },
-        { { "f0002.txt", "f0003.txt", "f0004.txt" }, "f0003", 1, "f0005.txt" },
+    } cases[] = { { { "f0011.txt" }, "f0011", 1, "f0011.txt" }, { { "f0001.txt" }, "f0001", 1, "f0001.txt" },
+        { { "f0002.txt", "f0003.txt", "f0004.txt" }, "f0003", 1, "f0003.txt" },
         { { "f0005.txt" }, "f0005", 2, "f0007.txt" } };
     Show(12);
     for (const auto& [chosen, refused, deletes, selected] : cases) {
@@ -388,8 +389,10 @@ TEST_F(FileList, TheNextFileStaysChosenWhenADeleteIsRefused)
         List->SelectPath(Folder.Path(chosen.first()));
         for (const QString& name : chosen)
             List->SelectAlso({ Folder.Path(name) });
-        for (int i = 0; i < deletes; ++i)
+        for (int i = 0; i < deletes; ++i) {
+            const TOccasion key(TOccasion::Command);
             DeleteSelected(*List);
+        }
         ASSERT_TRUE(WaitFor([] { return !QuietWorkRunning() && !LongWorkRunning(); }));
         EXPECT_TRUE(WaitFor([&] { return List->Files()->RowOf(Folder.Path(QString(refused) + ".txt")) >= 0; }));
         WaitFor([] { return false; }, 600); // until the hands rest
