@@ -261,14 +261,16 @@ void TFolderContent::Reread(const QByteArrayList& names, const QByteArray& looke
         return;
     if (fState != fsReading && fState != fsReady) // it may be back, and nothing is known of it any more
         WatchFolder();
+    TFolderRequest request = Request;
     for (const TFile& folder : std::as_const(Request.Expanded)) // or one of these
         if (VolumeAnswers(folder.Path))
             fWatch.WatchAlso(folder.Path);
+        else
+            request.Silent += folder.Path;
     fRereading = true;
     fReadsAll = names.isEmpty();
     fLookedAt = lookedAt;
     fChangedNames.clear();
-    TFolderRequest request = Request;
     request.InBatches = false;
     request.Names = names;
     request.OpensAll = !lookedAt.isEmpty()
@@ -306,7 +308,7 @@ void TFolderContent::Take(TFolderBatch&& batch)
         fListing.Apply(std::move(batch.Changes));
     else
         fListing.Found(std::move(batch.Entries));
-    fState = batch.State;
+    fState = batch.IsPartUnread ? fsFailed : batch.State;
     if (batch.State == fsReading)
         return;
     if (fReadsAll) {

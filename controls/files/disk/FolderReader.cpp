@@ -80,6 +80,7 @@ public:
             fEntries.clear();
             fUnnamed.clear();
             fFilesSize = fObjectCount = 0;
+            fIsPartUnread = false;
             state = read();
         }
         return Take(state);
@@ -125,7 +126,7 @@ private:
             DeliverInTime();
             errno = 0;
         }
-        TFolderState state = errno == 0 ? fsReady : fsFailed;
+        const TFolderState state = errno == 0 ? fsReady : fsFailed;
         if (!distant.isEmpty() && !fRequest.Known && !fEntries.empty()) {
             const TFileEntries near = fEntries;
             OnBatch(Take(fsReading));
@@ -142,11 +143,30 @@ private:
         fIsOneAside |= IsOneAside(descriptor, path, backups);
         for (const TFileEntryPointer& open : expanded) {
             const auto outer = std::exchange(fParent, open);
-            if (ReadFolder(descriptor, QFile::encodeName(open->Name), open->Path(), open->Id) == fsFailed)
-                state = fsFailed;
+            const size_t before = fEntries.size();
+            const bool answers = !fRequest.Silent.contains(open->Path());
+            if (!answers || ReadFolder(descriptor, QFile::encodeName(open->Name), open->Path(), open->Id) == fsFailed) {
+                fIsPartUnread = true;
+                fEntries.resize(before);
+                KeepKnown(open);
+            }
             fParent = outer;
         }
         return state;
+    }
+
+    // What is in an open folder, and in those that are open in it.
+    void KeepKnown(const TFileEntryPointer& folder)
+    {
+        for (const TFileEntryPointer& file : *fRequest.Known)
+            if (file->Folder == folder->Path()) {
+                TFileEntry kept = *file;
+                kept.Parent = folder;
+                const TFileEntryPointer entry = std::make_shared<TFileEntry>(std::move(kept));
+                fEntries.push_back(entry);
+                if (fRequest.IsExpanded(*entry))
+                    KeepKnown(entry);
+            }
     }
 
     // Else it may have the name for a moment only, while it is replaced, and all are read soon.
@@ -271,7 +291,7 @@ private:
 
     TFolderBatch Take(TFolderState state)
     {
-        TFolderBatch batch { {}, {}, state, fFilesSize, fObjectCount };
+        TFolderBatch batch { {}, {}, state, fIsPartUnread, fFilesSize, fObjectCount };
         if (fRequest.Known) {
             batch.Changes = CompareFiles(*fRequest.Known, std::exchange(fEntries, {}), fRequest.ForCommand);
             return batch;
@@ -290,7 +310,7 @@ private:
     TFileEntries fEntries, fUnnamed; // the latter only if they are DICOM files
     qint64 fFilesSize = 0;
     int fObjectCount = 0;
-    bool fIsOneAside = false;
+    bool fIsOneAside = false, fIsPartUnread = false;
     std::shared_ptr<const TFileEntry> fParent; // of the entries being read
 };
 

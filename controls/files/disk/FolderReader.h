@@ -15,7 +15,8 @@ struct TFolderRequest
 
     QString Folder;
     TFileId Id; // of the folder: another one that has its name isn't read; none: any
-    QList<TFile> Expanded; // folders in it whose entries are listed too
+    QList<TFile> Expanded; // folders in it whose entries are listed too, once something is known
+    QStringList Silent; // of these, whose volumes don't answer
     QByteArrayList Names; // of the folder, as the disk has them; none: all
     std::optional<TFileEntries> Known; // what is listed: only what differs from it is delivered, at the end
     TFileFilter Filter;
@@ -29,13 +30,14 @@ struct TFolderRequest
     bool InBatches = true; // false: everything in one delivery, after one without what is on network volumes
 };
 
-enum TFolderState : uint8_t { fsReading, fsReady, fsMissing, fsNoAccess, fsFailed }; // the last: or a part of it
+enum TFolderState : uint8_t { fsReading, fsReady, fsMissing, fsNoAccess, fsFailed }; // the last: wholly or in part
 
 struct TFolderBatch
 {
     TFileEntries Entries; // sorted by the order asked for
     TFileChanges Changes; // instead, where something was known
     TFolderState State = fsReading;
+    bool IsPartUnread = false; // of a folder that is open in it, what was known stays
     // Of all that lie directly in the folder, also where the filter leaves them out, once it is ready.
     qint64 FilesSize = 0;
     int ObjectCount = 0;

@@ -4,6 +4,7 @@
 #include "imaging/io/metadata/SeenPictures.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "platform/BriefWork.h"
+#include "platform/OpenFolder.h"
 #include "platform/SafeFile.h"
 #include "platform/Ticket.h"
 #include "tests/controls/files/Fixture.h"
@@ -36,6 +37,7 @@ void SetModified(const QString& path, int secondsAgo)
 }
 
 int NamesUntilError = -1; // of a folder, when its drive goes away; -1: it stays
+const char* Unreadable = ""; // how the path of a folder ends
 
 } // namespace
 
@@ -43,9 +45,10 @@ int NamesUntilError = -1; // of a folder, when its drive goes away; -1: it stays
 extern "C" dirent* readdir(DIR* folder)
 {
     static const auto read = reinterpret_cast<dirent* (*)(DIR*)>(dlsym(RTLD_NEXT, "readdir"));
-    if (NamesUntilError < 0 || NamesUntilError-- > 0)
+    if (NamesUntilError != 0 && !(*Unreadable && PathOf(dirfd(folder)).endsWith(Unreadable))) {
+        NamesUntilError -= NamesUntilError > 0;
         return read(folder);
-    NamesUntilError = 0;
+    }
     errno = EIO;
     return nullptr;
 }
@@ -628,6 +631,28 @@ TEST(FileListModel, KeepsWhatItKnowsWhileTheFolderCanNotBeReadToItsEnd)
     }
     for (const TFileListModel* list : { &files, &later })
         EXPECT_TRUE(WaitFor([&] { return list->State() == fsReady && Names(*list) == "a b c d"; }));
+}
+
+TEST(FileListModel, AnOpenFolderThatCanNotBeReadKeepsWhatWasInItAndHoldsUpNothingElse)
+{
+    TTestFolder folder;
+    for (const char* name : { "open/in/a", "open/b", "c" })
+        folder.Write(name);
+    TFileListModel files;
+    files.SetFolder(folder.Path());
+    for (const char* name : { "open", "open/in" }) {
+        ASSERT_TRUE(files.FinishReading());
+        files.SetExpanded(files.RowOf(folder.Path(name)), true);
+    }
+    ASSERT_TRUE(files.FinishReading());
+    ASSERT_EQ(Names(files), "open in a b c");
+    {
+        const auto away = WithSetting(Unreadable, "/open");
+        folder.Write("d");
+        EXPECT_TRUE(WaitFor([&] { return files.State() == fsFailed && Names(files) == "open in a b c d"; }));
+    }
+    folder.Write("open/in/e");
+    EXPECT_TRUE(WaitFor([&] { return files.State() == fsReady && Names(files) == "open in a e b c d"; }));
 }
 
 // Nobody tells of what another computer does on a network drive: a command finds it when it looks.
