@@ -208,6 +208,68 @@ struct TStepAside
     }
 };
 
+// "photo.jpg~", or the next such name that is free. Answers 0 or the system's error.
+int StepAside(int folder, const char* name, QByteArray& aside)
+{
+    aside = name;
+    int error = EEXIST;
+    while (error == EEXIST) {
+        aside = aside.size() < NAME_MAX ? aside + '~' : FreeName(name, folder);
+        error = Move(folder, name, folder, aside.constData());
+    }
+    return error;
+}
+
+// A file in a cloud whose line broke while it went back to its name. The program that serves it may have done what it
+// reports as failed, and goes on for minutes with what was so before: if a file is to get a name that another one has
+// by now, it deletes that. So each time it is a name that nobody has had, until that succeeds and both know the same.
+struct TAstray
+{
+    QByteArray Folder, Name;
+    QByteArrayList Names; // that it may have, its own first
+
+    TWhoIsThere PutInOrder()
+    {
+        const TOpenFolder folder(Folder);
+        const int there = folder.Handle();
+        if (!folder.IsOpen() || !DriveOf(there).HasFilesAside()) // as the empty place of the drive
+            return TWhoIsThere::Unknown;
+        struct stat facts;
+        const auto found = std::ranges::find_if(Names,
+            [&](const QByteArray& name) { return fstatat(there, name.constData(), &facts, AT_SYMLINK_NOFOLLOW) == 0; });
+        if (found == Names.end())
+            return errno == ENOENT ? TWhoIsThere::OldFile : TWhoIsThere::Unknown; // others have taken it away
+        const QByteArray now = *found, next = Name + '~' + QByteArray::number(Names.size());
+        Names += next;
+        const bool isKnown = renameat(there, now.constData(), there, next.constData()) == 0;
+        return isKnown && MoveBack(there, next.constData(), there, Name.constData()) == 0 ? TWhoIsThere::OldFile
+                                                                                          : TWhoIsThere::Unknown;
+    }
+};
+
+// A cloud is known as it was minutes ago, and what others have saved there since would be lost. Only when a file gets
+// another name, the truth about it is told. It goes back before it is replaced, so that its server keeps what belongs
+// to it, as links and earlier versions. Where no file may get another name, it is replaced as it is known.
+int ReplaceInCloud(int folder, const char* name, int newFolder, const char* newName, const TIsMeant& isMeant)
+{
+    QByteArray aside;
+    if (StepAside(newFolder, newName, aside) == 0) {
+        const QByteArray place = PathOf(newFolder);
+        const TFileAside noted(place + '/' + newName, aside);
+        const bool isStillMeant = isMeant(aside.constData());
+        if (const int error = Move(newFolder, aside.constData(), newFolder, newName)) {
+            std::ignore = noted.Await(
+                [old = TAstray { place, newName, { newName, aside } }]() mutable { return old.PutInOrder(); });
+            return error;
+        }
+        if (!isStillMeant)
+            return ESTALE;
+    }
+    if (!isMeant(newName))
+        return ESTALE;
+    return renameat(folder, name, newFolder, newName) == 0 ? 0 : errno;
+}
+
 } // namespace
 
 // Windows shares look whether a name is free before they give it away: another computer may take it in between.
@@ -253,18 +315,16 @@ int MoveReplacing(
     const TDrive& drive = DriveOf(newFolder);
     if (!drive.LetsSystemRename)
         return ReplaceByGnome(folder, name, newFolder, newName, isMeant);
+    if (!drive.WritesAtOnce && !stepsAside)
+        return ReplaceInCloud(folder, name, newFolder, newName, isMeant);
     if (!isMeant(newName))
         return ESTALE;
     if (drive.ReplacesOpenFiles && !stepsAside)
         return renameat(folder, name, newFolder, newName) == 0 ? 0 : errno;
-    TStepAside old { PathOf(newFolder), newName, newName, PathOf(folder), name, StampOf(newFolder, newName),
+    TStepAside old { PathOf(newFolder), newName, {}, PathOf(folder), name, StampOf(newFolder, newName),
         StampOf(folder, name) };
     QByteArray& aside = old.Aside;
-    int error = EEXIST;
-    while (error == EEXIST) {
-        aside = aside.size() < NAME_MAX ? aside + '~' : FreeName(newName, newFolder);
-        error = Move(newFolder, newName, newFolder, aside.constData());
-    }
+    int error = StepAside(newFolder, newName, aside);
     const TFileAside noted(old.Folder + '/' + newName, aside);
     old.IsAside = error == 0;
     if (old.IsAside) {

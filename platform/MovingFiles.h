@@ -19,8 +19,8 @@ int MoveWithoutReplacing(const QByteArray& from, const QByteArray& to, const TFi
 // some network drives it steps aside for a moment, as "photo.jpg~". Where any program has it open, Linux refuses the
 // new one its name there, and would delete the old one nevertheless; and only then do they tell which file it is.
 using TIsMeant = std::function<bool(const char* name)>;
-// Clouds delete it on their server before they move another one there, which may fail: with `stepsAside` it does so,
-// too.
+// Clouds tell that late, too, but there it goes back before it is replaced. Some delete it on their server before they
+// move another one there, which may fail: with `stepsAside` it stays aside until then.
 int MoveReplacing(
     int folder, const char* name, int newFolder, const char* newName, const TIsMeant& isMeant, bool stepsAside = false);
 // For whoever misses a file there: whether it has only been aside, and is back.

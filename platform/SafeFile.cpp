@@ -113,7 +113,10 @@ public:
             return Exists() ? errno : ENOENT;
         fRead = &file;
         const bool isOpen = file.open(handle, QIODevice::ReadOnly, QFileDevice::AutoCloseHandle);
-        return isOpen && IEMakeSeekable(file) ? 0 : EIO;
+        if (!isOpen || !IEMakeSeekable(file))
+            return EIO;
+        const bool isThere = file.size() == 0 || !file.peek(1).isEmpty(); // clouds remember what others have deleted
+        return isThere ? 0 : file.error() ? EIO : ESTALE;
     }
 
     int Commit(TTarget target, TFileStamp& written)
@@ -130,15 +133,20 @@ public:
             return error;
         THandle made, turn;
         made.Take(open(PathOfHandle(fFile.handle()).constData(), O_PATH | O_CLOEXEC));
-        if (fTemporary.EndsClosed(fFile.handle()))
+        const bool endsClosed = fTemporary.EndsClosed(fFile.handle());
+        if (endsClosed && !Exists())
             fFile.close();
         if (Exists() && !fTemporary.HasName())
             WaitForTurn(turn);
         if (const int error = Exists() ? fTemporary.PrepareToReplace(fFile.handle()) : 0)
             return error;
-        const int error = Exists()
-            ? fTemporary.Replace(fName, [this, target](const char* name) { return LookLast(target, name); })
-            : fTemporary.TakeName(fFile.handle(), fName);
+        // Not earlier: seconds later a cloud has the new one, and would delete the old one before that gets its name.
+        const auto isMeant = [&](const char* name) {
+            if (endsClosed && name == fName)
+                fFile.close();
+            return LookLast(target, name);
+        };
+        const int error = Exists() ? fTemporary.Replace(fName, isMeant) : fTemporary.TakeName(fFile.handle(), fName);
         if (error)
             return error;
         fFile.close(); // some network drives know its time only afterwards

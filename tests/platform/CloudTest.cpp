@@ -1,14 +1,19 @@
-// In a folder of a cloud, which rclone serves from another folder in place of a server.
+// In a folder of a cloud, as rclone mounts it. Its server has the files in another folder.
+#include "platform/EndOfProgram.h"
 #include "platform/FileId.h"
 #include "platform/MovingFiles.h"
 #include "platform/SafeFile.h"
 
 #include <QDir>
 #include <QProcess>
+#include <QTcpServer>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
+#include <cerrno>
+#include <fcntl.h>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -19,21 +24,46 @@ protected:
     {
         QDir(Folder.path()).mkpath("here");
         QDir(Folder.path()).mkpath("there");
+        QTcpServer free;
+        free.listen(QHostAddress::LocalHost);
+        Address = QStringLiteral("127.0.0.1:%1").arg(free.serverPort());
+        free.close();
+        Serve();
         QProcess::startDetached("rclone",
             { "mount", "--daemon", "--config", "/dev/null", "--cache-dir", Folder.filePath("cache"), "--vfs-cache-mode",
-                GetParam(), ":local:" + Folder.filePath("there"), Folder.filePath("here") });
+                GetParam(), "--low-level-retries", "1",
+                ":webdav,url='http://" + Address + "':", Folder.filePath("here") });
         constexpr int Patience = 100;
         for (int times = 0; times < Patience && !IsMounted(); ++times)
             std::this_thread::sleep_for(std::chrono::milliseconds(50));
         if (!IsMounted())
             GTEST_SKIP() << "needs rclone and the right to mount";
     }
-    void TearDown() override { QProcess::execute("fusermount3", { "-uqz", Folder.filePath("here") }); }
+    void TearDown() override
+    {
+        QProcess::execute("fusermount3", { "-uqz", Folder.filePath("here") });
+        EndServer();
+    }
+
+    void Serve()
+    {
+        Server.setProcessChannelMode(QProcess::MergedChannels);
+        Server.start(
+            "rclone", { "serve", "webdav", "--config", "/dev/null", "--addr", Address, Folder.filePath("there") });
+        Server.waitForReadyRead(); // until it says that it is there
+    }
+    void EndServer()
+    {
+        Server.kill();
+        Server.waitForFinished();
+    }
 
     bool IsMounted() const { return IEIdOfFile(Folder.filePath("here/.")).Volume != IEIdOfFile(Folder.path()).Volume; }
     QString Here(const char* name) const { return Folder.filePath("here/") + name; }
 
     const QTemporaryDir Folder;
+    QString Address;
+    QProcess Server;
 };
 
 TEST_P(Cloud, AFileCanBeChangedAgainAtOnceWhileAnotherProgramReadsIt)
@@ -71,6 +101,39 @@ TEST_P(Cloud, AFileThatIsAsideForAMomentIsWaitedFor)
     replacing.join();
 }
 
-INSTANTIATE_TEST_SUITE_P(Modes, Cloud, testing::Values("off", "writes"));
+TEST_P(Cloud, WhatOthersHaveSavedSinceItsFolderWasReadStays)
+{
+    const QString there = Folder.filePath("there/photo.jpg");
+    ASSERT_TRUE(IEReplaceFile(there, "old"));
+    const TFile chosen = IEFileAt(Here("photo.jpg"));
+    const auto save = [](const TFile& photo) {
+        TSafeFile file(photo);
+        return file.Open() && file.Device().write("new") > 0 && file.Commit();
+    };
+    ASSERT_TRUE(IEReplaceFile(there, "saved by somebody else"));
+    EXPECT_FALSE(save(chosen));
+    QFile file(there);
+    EXPECT_TRUE(file.open(QIODevice::ReadOnly) && file.readAll() == "saved by somebody else");
+    EXPECT_TRUE(save(IEFileAt(chosen.Path)));
+}
+
+TEST_P(Cloud, AFileThatIsAsideWhenTheLineBreaksGetsItsNameAgain)
+{
+    const QString there = Folder.filePath("there/");
+    ASSERT_TRUE(IEReplaceFile(there + "photo.jpg", "old") && IEReplaceFile(there + "new", "new"));
+    const int folder = open(qPrintable(Folder.filePath("here")), O_PATH | O_DIRECTORY);
+    const auto breakLine = [this](const char*) { return EndServer(), true; };
+    EXPECT_EQ(MoveReplacing(folder, "new", folder, "photo.jpg", breakLine), EIO);
+    EXPECT_FALSE(QFile::exists(there + "photo.jpg"));
+    Serve();
+    constexpr int LongEnough = 20000;
+    TBusyThread::AllEnd(LongEnough);
+    QFile file(there + "photo.jpg");
+    EXPECT_TRUE(file.open(QIODevice::ReadOnly) && file.readAll() == "old");
+    EXPECT_EQ(QDir(there).entryList(QDir::Files), QStringList({ "new", "photo.jpg" }));
+    close(folder);
+}
+
+INSTANTIATE_TEST_SUITE_P(Modes, Cloud, testing::Values("off", "writes", "full"));
 
 } // namespace

@@ -30,7 +30,8 @@ bool Rewrite(QIODevice& input, QIODevice& output, TProgressRec& progress,
     const qint64 start = input.pos();
     const QByteArray bytes = input.readAll();
     if (!input.isSequential() && start + bytes.size() < input.size())
-        return progress.Abort(input.errorString());
+        return progress.Abort(
+            QStringLiteral("The file can't be read to its end. Others may have changed it, or its drive fails."));
     const TJpegLayout file(bytes);
     if (file.IsDamaged())
         return progress.AbortDamaged(QStringLiteral("its segments are not those of a JPEG image"));
