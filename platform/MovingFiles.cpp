@@ -8,6 +8,7 @@
 
 #include <QDeadlineTimer>
 #include <QFile>
+#include <QRandomGenerator>
 
 #include <algorithm>
 #include <cerrno>
@@ -208,25 +209,36 @@ struct TStepAside
     }
 };
 
-// "photo.jpg~", or the next such name that is free. Answers 0 or the system's error.
+// "photo.jpg~". In a cloud, two computers may do so at once, and what has the name there is deleted:
+// "photo.jpg~k3f9qa".
+QByteArray NameAside(const QByteArray& name, int folder)
+{
+    constexpr int Base = 36, Length = 6;
+    QByteArray ending = "~";
+    if (!DriveOf(folder).WritesAtOnce)
+        while (ending.size() <= Length)
+            ending += QByteArray::number(QRandomGenerator::global()->bounded(Base), Base);
+    return name.size() + ending.size() <= NAME_MAX ? name + ending : FreeName(name, folder);
+}
+
+// Answers 0 or the system's error.
 int StepAside(int folder, const char* name, QByteArray& aside)
 {
-    aside = name;
     int error = EEXIST;
-    while (error == EEXIST) {
-        aside = aside.size() < NAME_MAX ? aside + '~' : FreeName(name, folder);
+    for (aside = name; error == EEXIST;) {
+        aside = NameAside(aside, folder);
         error = Move(folder, name, folder, aside.constData());
     }
     return error;
 }
 
 // A file in a cloud whose line broke while it went back to its name. The program that serves it may have done what it
-// reports as failed, and goes on for minutes with what was so before: if a file is to get a name that another one has
-// by now, it deletes that. So each time it is a name that nobody has had, until that succeeds and both know the same.
+// reports as failed, and goes on for minutes with what was so before. It tells the truth again as soon as the file gets
+// a name that nobody has had.
 struct TAstray
 {
     QByteArray Folder, Name;
-    QByteArrayList Names; // that it may have, its own first
+    QByteArrayList Aside; // names that it may have
 
     TWhoIsThere PutInOrder()
     {
@@ -235,12 +247,13 @@ struct TAstray
         if (!folder.IsOpen() || !DriveOf(there).HasFilesAside()) // as the empty place of the drive
             return TWhoIsThere::Unknown;
         struct stat facts;
-        const auto found = std::ranges::find_if(Names,
-            [&](const QByteArray& name) { return fstatat(there, name.constData(), &facts, AT_SYMLINK_NOFOLLOW) == 0; });
-        if (found == Names.end())
-            return errno == ENOENT ? TWhoIsThere::OldFile : TWhoIsThere::Unknown; // others have taken it away
-        const QByteArray now = *found, next = Name + '~' + QByteArray::number(Names.size());
-        Names += next;
+        const auto found = std::ranges::find_if(Aside, [&](const QByteArray& name) {
+            return fstatat(there, name.constData(), &facts, AT_SYMLINK_NOFOLLOW) == 0 || errno != ENOENT;
+        });
+        if (found == Aside.end()) // it has gone back
+            return TWhoIsThere::OldFile;
+        const QByteArray now = *found, next = NameAside(Name, there);
+        Aside += next;
         const bool isKnown = renameat(there, now.constData(), there, next.constData()) == 0;
         return isKnown && MoveBack(there, next.constData(), there, Name.constData()) == 0 ? TWhoIsThere::OldFile
                                                                                           : TWhoIsThere::Unknown;
@@ -249,23 +262,22 @@ struct TAstray
 
 // A cloud is known as it was minutes ago, and what others have saved there since would be lost. Only when a file gets
 // another name, the truth about it is told. It goes back before it is replaced, so that its server keeps what belongs
-// to it, as links and earlier versions. Where no file may get another name, it is replaced as it is known.
+// to it, as links and earlier versions.
 int ReplaceInCloud(int folder, const char* name, int newFolder, const char* newName, const TIsMeant& isMeant)
 {
     QByteArray aside;
+    bool isStillMeant = true; // some servers let files be changed, but give them no other name
     if (StepAside(newFolder, newName, aside) == 0) {
         const QByteArray place = PathOf(newFolder);
         const TFileAside noted(place + '/' + newName, aside);
-        const bool isStillMeant = isMeant(aside.constData());
-        if (const int error = Move(newFolder, aside.constData(), newFolder, newName)) {
-            std::ignore = noted.Await(
-                [old = TAstray { place, newName, { newName, aside } }]() mutable { return old.PutInOrder(); });
+        isStillMeant = isMeant(aside.constData());
+        if (const int error = MoveBack(newFolder, aside.constData(), newFolder, newName)) {
+            std::ignore =
+                noted.Await([old = TAstray { place, newName, { aside } }]() mutable { return old.PutInOrder(); });
             return error;
         }
-        if (!isStillMeant)
-            return ESTALE;
     }
-    if (!isMeant(newName))
+    if (!isStillMeant || !isMeant(newName))
         return ESTALE;
     return renameat(folder, name, newFolder, newName) == 0 ? 0 : errno;
 }
@@ -351,6 +363,12 @@ int MoveReplacing(
     return error == EEXIST ? ESTALE : error;
 }
 
+QByteArray NameBeforeAside(const QByteArray& name)
+{
+    const qsizetype mark = name.lastIndexOf('~');
+    return mark > 0 && name.indexOf('.', mark) < 0 ? name.first(mark) : QByteArray();
+}
+
 // For a second this computer remembers that there was no such name. Only reading the folder tells it otherwise.
 bool AwaitReplaced(const QString& path)
 {
@@ -362,11 +380,9 @@ bool AwaitReplaced(const QString& path)
     for (int times = 0; times < MostTimes; ++times, std::this_thread::sleep_for(Pause)) {
         std::vector<TOpenFolder::TItem> items;
         std::ignore = folder.Read(items);
-        const auto has = [&items](const QByteArray& one) {
-            return std::ranges::find(items, one, &TOpenFolder::TItem::Name) != items.end();
-        };
-        if (has(name) || !has(name + '~'))
-            return has(name);
+        const auto isAside = [&name](const TOpenFolder::TItem& item) { return NameBeforeAside(item.Name) == name; };
+        if (IsIn(items, name) || std::ranges::none_of(items, isAside))
+            return IsIn(items, name);
     }
     return false;
 }

@@ -23,5 +23,7 @@ using TIsMeant = std::function<bool(const char* name)>;
 // move another one there, which may fail: with `stepsAside` it stays aside until then.
 int MoveReplacing(
     int folder, const char* name, int newFolder, const char* newName, const TIsMeant& isMeant, bool stepsAside = false);
+// "photo.jpg" of "photo.jpg~" and "photo.jpg~k3f9qa", which it may be called meanwhile; else empty.
+QByteArray NameBeforeAside(const QByteArray& name);
 // For whoever misses a file there: whether it has only been aside, and is back.
 bool AwaitReplaced(const QString& path);

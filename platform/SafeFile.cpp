@@ -113,10 +113,7 @@ public:
             return Exists() ? errno : ENOENT;
         fRead = &file;
         const bool isOpen = file.open(handle, QIODevice::ReadOnly, QFileDevice::AutoCloseHandle);
-        if (!isOpen || !IEMakeSeekable(file))
-            return EIO;
-        const bool isThere = file.size() == 0 || !file.peek(1).isEmpty(); // clouds remember what others have deleted
-        return isThere ? 0 : file.error() ? EIO : ESTALE;
+        return isOpen && IEMakeSeekable(file) ? 0 : EIO;
     }
 
     int Commit(TTarget target, TFileStamp& written)

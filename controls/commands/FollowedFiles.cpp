@@ -43,6 +43,16 @@ QList<TFile> NamesOnly(const QStringList& paths)
     return files;
 }
 
+// A cloud remembers for minutes what others have deleted there, and Linux what it has read of that.
+bool IsGoneFromCloud(const QString& path)
+{
+    const int file = open(QFile::encodeName(path).constData(), O_RDONLY | O_NONBLOCK | O_DIRECT | O_CLOEXEC);
+    char first;
+    const bool isGone = file >= 0 && !DriveOf(file).WritesAtOnce && pread(file, &first, 1, 0) <= 0;
+    close(file);
+    return isGone;
+}
+
 } // namespace
 
 TFollowedFiles::TFollowedFiles(const QStringList& paths)
@@ -122,7 +132,10 @@ QString TFollowedFiles::Write(qsizetype index, const std::function<QString(const
         if (file.IsThere() && IEStampOfFile(file.Path) == before)
             break;
     }
-    return reason;
+    const QString path = Names()[index];
+    return !reason.isEmpty() && WhyAside(path).isEmpty() && IsGoneFromCloud(path)
+        ? tr("Others have changed or deleted it, or its server doesn't answer.")
+        : reason;
 }
 
 QList<TFile> TFollowedFiles::Files() const

@@ -29,6 +29,8 @@ protected:
         Address = QStringLiteral("127.0.0.1:%1").arg(free.serverPort());
         free.close();
         Serve();
+        if (Server.state() != QProcess::Running)
+            GTEST_SKIP() << "needs rclone";
         QProcess::startDetached("rclone",
             { "mount", "--daemon", "--config", "/dev/null", "--cache-dir", Folder.filePath("cache"), "--vfs-cache-mode",
                 GetParam(), "--low-level-retries", "1",
@@ -37,7 +39,7 @@ protected:
         for (int times = 0; times < Patience && !IsMounted(); ++times)
             std::this_thread::sleep_for(std::chrono::milliseconds(50));
         if (!IsMounted())
-            GTEST_SKIP() << "needs rclone and the right to mount";
+            GTEST_SKIP() << "needs the right to mount";
     }
     void TearDown() override
     {
@@ -48,8 +50,9 @@ protected:
     void Serve()
     {
         Server.setProcessChannelMode(QProcess::MergedChannels);
-        Server.start(
-            "rclone", { "serve", "webdav", "--config", "/dev/null", "--addr", Address, Folder.filePath("there") });
+        Server.start("rclone",
+            { "serve", "webdav", "--config", "/dev/null", "--dir-cache-time", "0s", "--addr", Address,
+                Folder.filePath("there") });
         Server.waitForReadyRead(); // until it says that it is there
     }
     void EndServer()

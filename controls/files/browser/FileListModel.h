@@ -44,6 +44,7 @@ public:
     void HasStepped(const QItemSelection& to = {});
     void ShowAtOnce() { fHandsRest = {}; } // in order, what somebody has just asked for
     void PutInOrder() { Sort(); } // also what stayed
+    void PlaceNow(const QStringList& paths); // though the hands may not rest yet
     void KeepOrder(bool keep) { fKeepOrder = keep; } // as if the hands didn't rest
 
     int Count() const override { return int(fEntries.size()); }

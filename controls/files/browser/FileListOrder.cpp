@@ -126,6 +126,15 @@ void TFileListModel::PlaceMisplaced()
     PlaceRows(std::move(rows));
 }
 
+void TFileListModel::PlaceNow(const QStringList& paths)
+{
+    std::vector<int> rows;
+    for (const QString& path : paths)
+        if (const int row = RowOf(path); row >= 0)
+            rows.push_back(row);
+    PlaceRows(std::move(rows));
+}
+
 const TFileEntry& TFileListModel::Placed(int row) const
 {
     const auto stayed = fStayed.constFind(fEntries[size_t(row)].get());

@@ -100,12 +100,15 @@ private:
         const QString path = place == QLatin1String("/") ? QString() : place;
         TFileEntries expanded;
         QByteArrayList distant; // they may not answer, so nothing else waits for them
-        QSet<QString> backups;
+        QSet<QString> aside; // what these files are else called
+        const auto isAside = [&aside](const QByteArray& one) {
+            const QByteArray before = NameBeforeAside(one);
+            if (!before.isEmpty())
+                aside += QFile::decodeName(before);
+            return !before.isEmpty();
+        };
         for (const QByteArray& one : fRequest.Names) {
-            const bool isBackup = one.endsWith('~');
-            if (isBackup)
-                backups += QFile::decodeName(one);
-            const bool isBrief = isBackup || one.startsWith(TTemporaryFile::Prefix);
+            const bool isBrief = isAside(one) || one.startsWith(TTemporaryFile::Prefix);
             if (!isBrief || IsKnown(one))
                 Add(descriptor, one.constData(), path, expanded);
         }
@@ -115,8 +118,8 @@ private:
                 break;
             const char* one = item->d_name;
             const bool unwanted = item->d_type == DT_REG && !fRequest.NonFolders;
-            if (one[strlen(one) - 1] == '~')
-                backups += QFile::decodeName(one);
+            if (strchr(one, '~'))
+                isAside(one);
             if (!unwanted && strcmp(one, ".") != 0 && strcmp(one, "..") != 0) {
                 if (LeadsToNetwork(path + '/' + QFile::decodeName(one), item->d_type))
                     distant += one;
@@ -140,7 +143,7 @@ private:
             DeliverInTime();
         }
         LookIntoUnnamed();
-        fIsOneAside |= IsOneAside(descriptor, path, backups);
+        fIsOneAside |= IsOneAside(descriptor, path, aside);
         for (const TFileEntryPointer& open : expanded) {
             const auto outer = std::exchange(fParent, open);
             const size_t before = fEntries.size();
@@ -179,13 +182,13 @@ private:
 
     // While another computer replaces a photo on a share, only "photo.jpg~" is there for a moment (MovingFiles.h). What
     // this program has aside stays in the list.
-    bool IsOneAside(int folder, const QString& path, const QSet<QString>& backups)
+    bool IsOneAside(int folder, const QString& path, const QSet<QString>& names)
     {
-        if (backups.isEmpty() || !fRequest.Known || !DriveOf(folder).HasFilesAside())
+        if (names.isEmpty() || !fRequest.Known || !DriveOf(folder).HasFilesAside())
             return false;
         QSet<QString> aside;
         for (const TFileEntryPointer& file : *fRequest.Known)
-            if (file->Folder == path && backups.contains(file->Name + '~'))
+            if (file->Folder == path && names.contains(file->Name))
                 aside += file->Name;
         for (const TFileEntryPointer& file : fEntries)
             if (file->Folder == path)

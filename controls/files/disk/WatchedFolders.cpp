@@ -214,7 +214,9 @@ private:
             const bool staysThere = from.first == event.wd, isNew = fNew.remove(from);
             const bool isBackup = staysThere && !(event.mask & IN_ISDIR)
                 && IsBackupName(QFile::decodeName(name.second), QFile::decodeName(from.second));
-            if (!isBackup) { // else the picture is going to be saved anew under its name
+            if (isBackup) { // the picture is going to be saved anew under its name, or comes back to it
+                fNew += name;
+            } else {
                 NoteMove(from, name, isNew);
                 NoteReplaced(from);
             }

@@ -46,13 +46,19 @@ void DeleteSelected(TFileList& list, bool permanently)
     const auto putBack = [=, &list](const QSet<QString>& left) {
         constexpr int HandsRest = 400; // milliseconds
         list.Files()->EndRemoval(paths, left);
-        QTimer::singleShot(HandsRest, &list, [=, &list] { // the next key is meant for what came back
+        const auto chooseAgain = [=, &list] {
             const auto select = [&](const QString& path) {
                 return left.contains(path) && list.SelectPath(path, false);
             };
-            if (*commands == TOccasion::CommandsSoFar() && std::ranges::any_of(paths, select))
-                list.SelectAlso(left.values());
-        });
+            if (left.isEmpty() || *commands != TOccasion::CommandsSoFar())
+                return;
+            list.Files()->PlaceNow(paths);
+            if (!std::ranges::any_of(paths, select))
+                return;
+            list.SelectAlso(left.values());
+            list.GoOnAfter(paths); // "Delete for Good" in the message
+        };
+        QTimer::singleShot(HandsRest, &list, chooseAgain); // the next key is meant for what came back
     };
     if (!DeleteFiles(&list, files, permanently, [=, &list] { RunBrieflyThen(list, findLeft, putBack); }))
         return;
