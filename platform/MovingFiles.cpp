@@ -238,7 +238,7 @@ int StepAside(int folder, const char* name, QByteArray& aside)
 struct TAstray
 {
     QByteArray Folder, Name;
-    QByteArrayList Aside; // names that it may have
+    QByteArrayList Names; // that it may have, its own behind the one that it had aside
 
     TWhoIsThere PutInOrder()
     {
@@ -247,13 +247,13 @@ struct TAstray
         if (!folder.IsOpen() || !DriveOf(there).HasFilesAside()) // as the empty place of the drive
             return TWhoIsThere::Unknown;
         struct stat facts;
-        const auto found = std::ranges::find_if(Aside, [&](const QByteArray& name) {
+        const auto found = std::ranges::find_if(Names, [&](const QByteArray& name) {
             return fstatat(there, name.constData(), &facts, AT_SYMLINK_NOFOLLOW) == 0 || errno != ENOENT;
         });
-        if (found == Aside.end()) // it has gone back
+        if (found == Names.end()) // others have taken it away
             return TWhoIsThere::OldFile;
         const QByteArray now = *found, next = NameAside(Name, there);
-        Aside += next;
+        Names += next;
         const bool isKnown = renameat(there, now.constData(), there, next.constData()) == 0;
         return isKnown && MoveBack(there, next.constData(), there, Name.constData()) == 0 ? TWhoIsThere::OldFile
                                                                                           : TWhoIsThere::Unknown;
@@ -272,8 +272,8 @@ int ReplaceInCloud(int folder, const char* name, int newFolder, const char* newN
         const TFileAside noted(place + '/' + newName, aside);
         isStillMeant = isMeant(aside.constData());
         if (const int error = MoveBack(newFolder, aside.constData(), newFolder, newName)) {
-            std::ignore =
-                noted.Await([old = TAstray { place, newName, { aside } }]() mutable { return old.PutInOrder(); });
+            std::ignore = noted.Await(
+                [old = TAstray { place, newName, { aside, newName } }]() mutable { return old.PutInOrder(); });
             return error;
         }
     }

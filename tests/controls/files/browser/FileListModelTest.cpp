@@ -633,6 +633,23 @@ TEST(FileListModel, KeepsWhatItKnowsWhileTheFolderCanNotBeReadToItsEnd)
         EXPECT_TRUE(WaitFor([&] { return list->State() == fsReady && Names(*list) == "a b c d"; }));
 }
 
+TEST(FileListModel, WhatWasOnlyAsideIsStillTheSameWhenItIsSavedAnew)
+{
+    TTestFolder folder;
+    folder.Write("photo", "old");
+    TFileListModel files;
+    files.SetFolder(folder.Path());
+    ASSERT_TRUE(files.FinishReading());
+    const QPersistentModelIndex chosen(files.index(0, 0));
+    const auto rename = [&folder](const char* from, const char* to) {
+        return ::rename(qPrintable(folder.Path(from)), qPrintable(folder.Path(to))) == 0;
+    };
+    folder.Write(".saved", "longer");
+    EXPECT_TRUE(rename("photo", "photo~") && rename("photo~", "photo") && rename(".saved", "photo"));
+    EXPECT_TRUE(WaitFor([&] { return files.Count() == 1 && files.Entry(0).Size == 6; }));
+    EXPECT_TRUE(chosen.isValid());
+}
+
 TEST(FileListModel, AnOpenFolderThatCanNotBeReadKeepsWhatWasInItAndHoldsUpNothingElse)
 {
     TTestFolder folder;
