@@ -502,7 +502,7 @@ void TFileListModel::BeginRemoval(const QStringList& paths)
         if (const int row = RowOf(path); row >= 0) {
             leaving[size_t(row)] = true;
             removed.push_back(fEntries[size_t(row)]);
-            fRemoved.insert(path, removed.back());
+            fRemoved.insert(path, fStayed.value(removed.back().get(), removed.back())); // by which it finds its place
         }
     Remove(leaving);
     fContent.Recheck(removed); // for the sums
@@ -518,6 +518,8 @@ void TFileListModel::EndRemoval(const QStringList& paths, const QSet<QString>& l
                 back.push_back(entry);
         }
     Found(std::move(back));
+    for (const QString& path : left)
+        fArrived.remove(path);
     fContent.Recheck(removed);
 }
 

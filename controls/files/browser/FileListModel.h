@@ -44,7 +44,11 @@ public:
     void HasStepped(const QItemSelection& to = {});
     void ShowAtOnce() { fHandsRest = {}; } // in order, what somebody has just asked for
     void PutInOrder() { Sort(); } // also what stayed
-    void PlaceNow(const QStringList& paths); // though the hands may not rest yet
+    void PlaceNow() // what still waits for the hands to rest
+    {
+        if (fPlaceSoon.isActive())
+            PlaceWaiting();
+    }
     void KeepOrder(bool keep) { fKeepOrder = keep; } // as if the hands didn't rest
 
     int Count() const override { return int(fEntries.size()); }
@@ -145,6 +149,7 @@ private:
     bool StandsStill() const { return fKeepOrder || !fHandsRest.hasExpired(); }
     void NoteMisplaced(int row); // it goes to its place a moment later
     void PlaceMisplaced();
+    void PlaceWaiting();
     void PlaceRows(std::vector<int> moved);
     const TFileEntry& Placed(int row) const; // as it was when it got its place
     static std::vector<int> SortedRows(

@@ -113,6 +113,15 @@ void TFileListModel::PlaceMisplaced()
         fPlaceSoon.start(PlaceAfter);
         return;
     }
+    for (const QPersistentModelIndex& misplaced : fMisplaced)
+        if (misplaced.isValid())
+            fStayed.remove(&Entry(misplaced.row()));
+    PlaceWaiting();
+}
+
+void TFileListModel::PlaceWaiting()
+{
+    fPlaceSoon.stop();
     if (fMisplaced.size() >= ManyFiles || !KnowsPlaces()) {
         Sort();
         return;
@@ -123,15 +132,6 @@ void TFileListModel::PlaceMisplaced()
             rows.push_back(misplaced.row());
     std::sort(rows.begin(), rows.end());
     rows.erase(std::unique(rows.begin(), rows.end()), rows.end());
-    PlaceRows(std::move(rows));
-}
-
-void TFileListModel::PlaceNow(const QStringList& paths)
-{
-    std::vector<int> rows;
-    for (const QString& path : paths)
-        if (const int row = RowOf(path); row >= 0)
-            rows.push_back(row);
     PlaceRows(std::move(rows));
 }
 
@@ -146,8 +146,6 @@ void TFileListModel::PlaceRows(std::vector<int> moved)
 {
     if (moved.empty())
         return;
-    for (const int row : moved)
-        fStayed.remove(&Entry(row));
     const auto before = [this](int a, int b) { return fContent.Request.Order(Placed(a), Placed(b)); };
     const bool inOrder = KnowsPlaces() && std::is_sorted(moved.begin(), moved.end(), before);
     if (!KnowsPlaces() || (!inOrder && moved.size() >= ManyFiles)) {

@@ -42,29 +42,32 @@ void DeleteSelected(TFileList& list, bool permanently)
     QStringList paths;
     for (const TFile& file : files)
         paths += file.Path;
+    const auto remove = [&list, paths] {
+        list.Files()->BeginRemoval(paths);
+        if (list.SelectedCount() == 0) // the next key is meant for the neighbour
+            list.SelectRow(list.currentIndex().row());
+    };
     const auto commands = std::make_shared<int>(); // up to this one
+    const auto chooseAgain = [=, &list](const QSet<QString>& left) {
+        const auto select = [&](const QString& path) { return left.contains(path) && list.SelectPath(path, false); };
+        if (*commands != TOccasion::CommandsSoFar())
+            return;
+        list.Files()->PlaceNow();
+        if (std::ranges::any_of(paths, select))
+            list.SelectAlso(left.values());
+    };
+    const auto wereRefused = std::make_shared<bool>();
     const auto putBack = [=, &list](const QSet<QString>& left) {
         constexpr int HandsRest = 400; // milliseconds
+        if (std::exchange(*wereRefused, !left.isEmpty()) && left.isEmpty()) // "Delete for Good" in the message
+            remove();
         list.Files()->EndRemoval(paths, left);
-        const auto chooseAgain = [=, &list] {
-            const auto select = [&](const QString& path) {
-                return left.contains(path) && list.SelectPath(path, false);
-            };
-            if (left.isEmpty() || *commands != TOccasion::CommandsSoFar())
-                return;
-            list.Files()->PlaceNow(paths);
-            if (!std::ranges::any_of(paths, select))
-                return;
-            list.SelectAlso(left.values());
-            list.GoOnAfter(paths); // "Delete for Good" in the message
-        };
-        QTimer::singleShot(HandsRest, &list, chooseAgain); // the next key is meant for what came back
+        if (*wereRefused) // the next key is meant for them
+            QTimer::singleShot(HandsRest, &list, [=] { chooseAgain(left); });
     };
     if (!DeleteFiles(&list, files, permanently, [=, &list] { RunBrieflyThen(list, findLeft, putBack); }))
         return;
-    list.Files()->BeginRemoval(paths);
-    if (list.SelectedCount() == 0) // the next key is meant for the neighbour
-        list.SelectRow(list.currentIndex().row());
+    remove();
     *commands = TOccasion::CommandsSoFar();
 }
 
