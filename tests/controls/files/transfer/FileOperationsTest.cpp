@@ -71,9 +71,9 @@ TEST(FileOperations, WhatFileManagersHaveCutIsMoved)
         data->setData(format, says);
         QGuiApplication::clipboard()->setMimeData(data);
         PasteFiles(&window, to);
-        EXPECT_TRUE(WaitFor([&] {
-            return folder.Names("to") == QStringList("a") && folder.Names() == QStringList("to");
-        })) << format;
+        EXPECT_TRUE(WaitFor([] { return !LongWorkRunning(); })); // the name is there before it is done
+        EXPECT_EQ(folder.Names("to"), QStringList("a")) << format;
+        EXPECT_EQ(folder.Names(), QStringList("to")) << format;
         QFile::remove(to + "/a");
     }
 }
