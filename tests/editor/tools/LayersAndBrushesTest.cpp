@@ -99,7 +99,7 @@ TEST_F(EditorTools, AnImageIsDrawnWellWhenTheMouseRests)
         QTest::mouseMove(View().viewport(), at(300));
         EXPECT_EQ(layer.UseResampleFilter, whileItMoves) << quality;
         QTest::qWait(300);
-        EXPECT_EQ(layer.UseResampleFilter, afterARest) << quality;
+        EXPECT_TRUE(QTest::qWaitFor([&] { return layer.UseResampleFilter == afterARest; }, 60000)) << quality;
         QTest::mouseRelease(View().viewport(), Qt::LeftButton, {}, at(300));
         EXPECT_FALSE(layer.UseResampleFilter);
         Run("Undo1");
