@@ -152,8 +152,10 @@ private:
             ReadQueue();
         for (const TName& name : std::exchange(fLeaving, {}))
             NoteReplaced(name);
-        if (fNew.size() > ManyNames)
+        if (fNew.size() + fAside.size() > ManyNames) {
             fNew.clear();
+            fAside.clear();
+        }
         if (const TFileMoves moves = std::exchange(fMoves, {}); fOnMoves && !moves.isEmpty())
             fOnMoves(moves);
     }
@@ -203,19 +205,22 @@ private:
     void Hear(const inotify_event& event)
     {
         const TName name(event.wd, QByteArray(event.name, event.len ? qsizetype(strlen(event.name)) : 0));
+        if (event.mask & (IN_DELETE | IN_MOVED_TO)) {
+            fNew.remove(name);
+            fAside.remove(name);
+        }
         if (event.mask & IN_CREATE)
             fNew += name;
-        if (event.mask & IN_DELETE)
-            fNew.remove(name);
         if (event.mask & IN_MOVED_FROM)
             fLeaving.insert(event.cookie, name);
         if (event.mask & IN_MOVED_TO) {
             const TName from = fLeaving.take(event.cookie);
-            const bool staysThere = from.first == event.wd, isNew = fNew.remove(from);
+            const bool staysThere = from.first == event.wd, goesBack = fAside.take(from) == name.second;
+            const bool isNew = fNew.remove(from) || goesBack;
             const bool isBackup = staysThere && !(event.mask & IN_ISDIR)
                 && IsBackupName(QFile::decodeName(name.second), QFile::decodeName(from.second));
             if (isBackup) { // the picture is going to be saved anew under its name, or comes back to it
-                fNew += name;
+                fAside.insert(name, from.second);
             } else {
                 NoteMove(from, name, isNew);
                 NoteReplaced(from);
@@ -317,6 +322,7 @@ private:
     QMultiHash<int, TFolder> fFolders; // by the system's number; links give a folder several paths
     QSet<TWatchedFolders*> fUntold, fTold; // that wait to be told, and those whose turn it is
     QSet<TName> fNew; // files that have been made lately
+    QHash<TName, QByteArray> fAside; // pictures under a backup's name, and what they were called
     QHash<uint32_t, TName> fLeaving; // the system marks both names of what is moved with one number
     QElapsedTimer fPace;
     QHash<int, int> fEvents; // in this second, by the folder's number

@@ -130,6 +130,36 @@ TEST(MovedFiles, WhatOtherProgramsRenameIsToldOnce)
     }
 }
 
+TEST(WatchedFolders, OnlyWhatIsNewOrComesBackIsTheSamePicture)
+{
+    const struct
+    {
+        const char* Case;
+        std::vector<std::pair<const char*, const char*>> Moves; // "" where a file is made
+        bool IsReplaced; // b
+    } cases[] = {
+        { "saved anew", { { "", "x" }, { "x", "b" } }, false },
+        { "aside and back", { { "b", "b~k3f9qa" }, { "b~k3f9qa", "b" } }, false },
+        { "another that was aside", { { "a", "a~" }, { "a~", "b" } }, true },
+        { "another, by way of a name that was made for it", { { "", "x" }, { "a", "x" }, { "x", "b" } }, true },
+        { "another, by way of b's backup",
+            { { "b", "b~" }, { "b~", "b" }, { "b", "b~" }, { "a", "b~" }, { "b~", "b" } }, true },
+    };
+    for (const auto& [name, moves, isReplaced] : cases) {
+        const TTestFolder folder;
+        folder.Write("a");
+        folder.Write("b");
+        TWatchedFolders watches;
+        watches.Add(folder.Path());
+        for (const auto& [from, to] : moves)
+            if (*from)
+                ASSERT_EQ(rename(qPrintable(folder.Path(from)), qPrintable(folder.Path(to))), 0);
+            else
+                folder.Write(to);
+        EXPECT_EQ(watches.Take().Replaced.contains(folder.Path("b")), isReplaced) << name;
+    }
+}
+
 // It took minutes while each of them was compared with each other.
 TEST(MovedFiles, WhatIsRenamedAmongThousandsOfOpenFilesIsToldOnce)
 {
