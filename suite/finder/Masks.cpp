@@ -1,5 +1,6 @@
 #include "suite/finder/Masks.h"
 
+#include "platform/ComposedText.h"
 #include "platform/TrimmedBlanks.h"
 #include "suite/finder/CaseTables.h"
 
@@ -12,10 +13,8 @@ qsizetype AfterWildcards(QStringView mask, qsizetype at)
     return at;
 }
 
-} // namespace
-
 // Only the last "*" is ever tried again, which keeps the work within the product of the two lengths.
-bool WildcardMatch(QStringView text, QStringView mask)
+bool Fits(QStringView text, QStringView mask)
 {
     const auto& lower = FileContentsCaseTables().WideLower;
     qsizetype t = 0, m = 0, afterStar = -1, retryAt = 0;
@@ -39,14 +38,23 @@ bool WildcardMatch(QStringView text, QStringView mask)
     return AfterWildcards(mask, m) == mask.size();
 }
 
+bool MayHoldMarks(QStringView text)
+{
+    return std::ranges::any_of(text, [](QChar c) { return c >= u'\u0300'; });
+}
+
+} // namespace
+
+bool WildcardMatch(QStringView text, QStringView mask)
+{
+    return Fits(text, mask)
+        || ((MayHoldMarks(text) || MayHoldMarks(mask)) && Fits(Composed(text.toString()), Composed(mask.toString())));
+}
+
 bool NameFitsMask(QStringView name, QStringView mask)
 {
     if (mask == u"*.*" || WildcardMatch(name, mask))
         return true;
-    // Other systems may write "ä" as an "a" and a mark, which nobody types.
-    if (std::ranges::any_of(name, [](QChar c) { return c >= u'\u0300' && c <= u'\u036F'; }))
-        if (const QString composed = name.toString().normalized(QString::NormalizationForm_C); composed != name)
-            return NameFitsMask(composed, mask);
     bool mayLackExtension = mask.endsWith(u'.') || mask.endsWith(u'*') || mask.endsWith(u'?');
     return mayLackExtension && !name.contains(u'.') && WildcardMatch(QString(name.toString() + u'.'), mask);
 }

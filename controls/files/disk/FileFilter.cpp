@@ -1,5 +1,7 @@
 #include "controls/files/disk/FileFilter.h"
 
+#include "platform/ComposedText.h"
+
 TFileFilter::TFileFilter(const QString& patterns)
     : fActive(true)
 {
@@ -12,7 +14,7 @@ TFileFilter::TFileFilter(const QString& patterns)
         fNames += QRegularExpression(
             QRegularExpression::wildcardToRegularExpression(mask), QRegularExpression::CaseInsensitiveOption);
     };
-    for (const QString& one : patterns.toUpper().replace(afterExtension, "\\1;").split(between, Qt::SkipEmptyParts)) {
+    for (const QString& one : Composed(patterns).replace(afterExtension, "\\1;").split(between, Qt::SkipEmptyParts)) {
         const QString pattern = one.trimmed();
         const QStringList words = pattern.split(space, Qt::SkipEmptyParts);
         if (pattern == "*" || pattern == "*.*")
@@ -22,7 +24,7 @@ TFileFilter::TFileFilter(const QString& patterns)
         else
             for (const QString& word : words)
                 if (const auto match = plain.match(word); !match.captured(1).isEmpty())
-                    fExtensions += '.' + match.captured(2);
+                    fExtensions += '.' + match.captured(2).toUpper();
                 else
                     addName(word);
     }
@@ -32,5 +34,6 @@ bool TFileFilter::Allows(const QString& fileName) const
 {
     const qsizetype dot = fileName.lastIndexOf(u'.');
     return !fActive || (dot >= 0 && fExtensions.contains(fileName.sliced(dot).toUpper()))
-        || std::ranges::any_of(fNames, [&](const QRegularExpression& name) { return name.match(fileName).hasMatch(); });
+        || std::ranges::any_of(fNames,
+            [name = Composed(fileName)](const QRegularExpression& mask) { return mask.match(name).hasMatch(); });
 }

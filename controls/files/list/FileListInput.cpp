@@ -7,6 +7,7 @@
 #include "controls/files/list/FileListDelegate.h"
 #include "controls/files/list/ListCommands.h"
 #include "controls/files/transfer/FileOperations.h"
+#include "platform/ComposedText.h"
 
 #include <QApplication>
 #include <QDrag>
@@ -328,7 +329,7 @@ int TFileList::RowBeginningWith(const QString& text, int from) const
 {
     for (int i = 0; i < Count(); ++i) {
         int row = (from + i) % Count();
-        if (fFiles->Entry(row).Name.startsWith(text, Qt::CaseInsensitive))
+        if (Composed(fFiles->Entry(row).Name).startsWith(text, Qt::CaseInsensitive))
             return row;
     }
     return -1;

@@ -46,12 +46,13 @@ TEST(Masks, FitTextsAndNames)
     for (auto [text, mask, fits] : std::initializer_list<std::tuple<QString, QString, bool>> { { "abc", "a?c", true },
              { "abc", "A*", true }, { "ab", "ab?", true }, { "a.txt", "*?.txt", true }, { "abc", "ab", false },
              { "Ärger", "är*R", true }, { "İZMİR ISPARTA", "izmir ısparta", true }, { "abab", "*ab", true },
+             { "A\u0308pfel", "äpfel", true }, { "カ\u3099レー\u30B7\u3099", "ガレージ", true },
+             { "\u1112\u1161\u11AB국", "한*", true }, { "آلة", "\u0627\u0653*", true }, { "カ", "ガ", false },
              { "a", "", false }, { QString(300, 'a'), "*a*a*a*a*a*a*a*a*a*b", false } })
         EXPECT_EQ(WildcardMatch(text, mask), fits) << qPrintable(mask);
     EXPECT_TRUE(NameFitsMask(u"README", u"read*.*"));
     EXPECT_TRUE(NameFitsMask(u"README", u"*."));
     EXPECT_FALSE(NameFitsMask(u"README.txt", u"*."));
-    EXPECT_TRUE(NameFitsMask(u"A\u0308pfel.jpg", u"*\u00E4pfel*"));
 }
 
 TEST(Criteria, PlanTheWalk)

@@ -83,6 +83,8 @@ TEST(FileFilter, TakesPatternsAsPeopleMeanThem)
         { "st. m", "St. Moritz 2.jpg", true },
         { "2019.05", "2019.05 Trip.jpg", true },
         { "trip [1]", "Trip [1].jpg", true },
+        { "Gärten", "Ga\u0308rten.jpg", true },
+        { "Straße", "Straße 1.jpg", true },
     };
     for (const auto& one : cases)
         EXPECT_EQ(TFileFilter(one.Patterns).Allows(one.File), one.Listed) << one.Patterns << " " << one.File;
