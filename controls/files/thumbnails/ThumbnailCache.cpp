@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr quint32 Magic = 0x54485532; // "THU2"
+constexpr quint32 Magic = 0x54485533; // "THU3"
 constexpr qint64 TrimEvery = qint64(16) << 20; // bytes written between two looks at the whole folder
 constexpr int JpegQuality = 88;
 const QString Suffix = QStringLiteral(".thumbnail");

@@ -3,6 +3,7 @@
 #include "imaging/io/hub/EqualizeDPI.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/metadata/MetadataBlocks.h"
+#include "imaging/io/params/ExifValues.h"
 #include "imaging/io/params/Resolution.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/MemoryTurn.h"
@@ -25,8 +26,7 @@ TPictureFacts FactsOf(const TIOParams& params, bool upright)
     facts.Size = QSize(params.Width, params.Height);
     if (upright && params.EXIF_Orientation >= 5 && params.EXIF_Orientation <= 8)
         facts.Size.transpose();
-    facts.Taken = QDateTime::fromString(
-        QString::fromLatin1(params.EXIF_DateTimeOriginal).trimmed(), QStringLiteral("yyyy:MM:dd HH:mm:ss"));
+    facts.Taken = EXIF_DateTimeOriginal2(params);
     facts.Camera = QString::fromUtf8(params.EXIF_Model).trimmed();
     facts.Rating = params.EXIF_XPRating;
     facts.Label = TrimmedBlanks(params.EXIF_UserComment).toString();

@@ -95,8 +95,10 @@ void TakeRecord(
     case 0x102D:
         makerNote.push_back({ 1, bytes });
         break;
-    case 0x180E:
-        params.EXIF_DateTime = IEDateTimeToEXIFDate(QDateTime::fromSecsSinceEpoch(data.Number<uint32_t>()));
+    case 0x180E: // by the camera's clock, which knows no time zone
+        if (const uint32_t seconds = data.Number<uint32_t>())
+            params.EXIF_DateTime = params.EXIF_DateTimeOriginal = params.EXIF_DateTimeDigitized =
+                IEDateTimeToEXIFDate(QDateTime::fromSecsSinceEpoch(seconds, Qt::UTC));
         break;
     case 0x1810:
         params.EXIF_ExifImageWidth = int(data.Number<uint32_t>());

@@ -167,15 +167,8 @@ QDateTime IEEXIFDateToDateTime(QByteArrayView text)
             fields[i] = fields[i] * 10 + (c - '0');
         }
     }
-    const QDate date(fields[0], fields[1], fields[2]);
-    const QTime time(fields[3], fields[4], fields[5]);
-    if (!date.isValid() || !time.isValid())
-        return {};
-    // A camera's clock also shows the hour that ours skips in spring.
-    const QDateTime local(date, time);
-    return local.isValid() && local.time() == time
-        ? local
-        : QDateTime(date, time, Qt::OffsetFromUTC, date.addDays(-1).startOfDay().offsetFromUtc());
+    const QDateTime read({ fields[0], fields[1], fields[2] }, { fields[3], fields[4], fields[5] }, Qt::UTC);
+    return read.isValid() ? read : QDateTime();
 }
 
 QByteArray IEDateTimeToEXIFDate(const QDateTime& date)

@@ -39,6 +39,7 @@ void SetEXIF_GPSLongitude(TIOEXIFFields& exif, double degrees);
 void AdjustGPSCoordinates(TIOEXIFFields& exif);
 
 // EXIF's own form, "2024:01:31 15:45:00". A text that is no date gives an invalid date, and an invalid date no text.
+// A camera's clock knows no time zone and shows hours that ours skips, so its time counts as UTC.
 QDateTime IEEXIFDateToDateTime(QByteArrayView text);
 QByteArray IEDateTimeToEXIFDate(const QDateTime& date);
 

@@ -3,6 +3,7 @@
 #include "imaging/io/hub/IO.h"
 
 #include "tests/controls/files/Fixture.h"
+#include "tests/support/TimeZone.h"
 
 namespace {
 
@@ -17,7 +18,7 @@ QString WritePhoto(const TTestFolder& folder, QSize size, int orientation, QSize
     io.IEBitmap()->FromQImage(image);
     io.Params().EXIF_Bitmap = std::make_unique<TIEBitmap>(small);
     io.Params().EXIF_Model = "Camera ";
-    io.Params().EXIF_DateTimeOriginal = "2024:05:06 07:08:09";
+    io.Params().EXIF_DateTimeOriginal = "2024:03:31 02:30:09";
     io.Params().EXIF_XPRating = 3;
     io.Params().SetOrientation(orientation);
     io.Params().EXIF_HasEXIFData = true;
@@ -35,6 +36,7 @@ TThumbnail Read(const TThumbnailRequest& request)
 
 TEST(ThumbnailSource, TakesTheSmallPictureInsideOnlyWhereItIsGoodEnough)
 {
+    const TInTimeZone withoutThatHour(BerlinTime);
     struct
     {
         const char* Case;
@@ -69,7 +71,7 @@ TEST(ThumbnailSource, TakesTheSmallPictureInsideOnlyWhereItIsGoodEnough)
         EXPECT_EQ(made.Facts.Size, one.Upright);
         EXPECT_EQ(made.Facts.Camera, "Camera");
         EXPECT_EQ(made.Facts.Rating, 3);
-        EXPECT_EQ(made.Facts.Taken, QDateTime({ 2024, 5, 6 }, { 7, 8, 9 }));
+        EXPECT_EQ(made.Facts.Taken, QDateTime({ 2024, 3, 31 }, { 2, 30, 9 }, Qt::UTC));
     }
 }
 

@@ -5,6 +5,7 @@
 #include "imaging/io/tiff/TagsHandler.h"
 #include "platform/ByteReader.h"
 #include "tests/imaging/codecs/CodecFixture.h"
+#include "tests/support/TimeZone.h"
 
 namespace {
 
@@ -54,12 +55,14 @@ QByteArray Jpeg(int width, int height)
 
 TEST(CrwFile, GivesMetadataAndPictures)
 {
+    const TInTimeZone berlin(BerlinTime);
     for (const std::endian order : { std::endian::little, std::endian::big }) {
         TCrwBuilder camera(order);
         camera.Add(0x080A, QByteArray("Maker\0Model\0", 12));
         camera.Add(0x1029, camera.Number(uint16_t(1)) + camera.Number(uint16_t(1600)) + QByteArray(4, '\0'));
         camera.Add(0x102D, camera.Number(uint16_t(4)) + camera.Number(uint16_t(7)));
         camera.AddInside(0x101C, camera.Number(uint16_t(400)) + QByteArray(6, '\0'));
+        camera.Add(0x180E, camera.Number(1089935110u) + QByteArray(8, '\0'));
         TCrwBuilder root(order);
         root.Add(0x2007, Jpeg(320, 200));
         root.Add(0x2008, Jpeg(64, 40));
@@ -74,6 +77,9 @@ TEST(CrwFile, GivesMetadataAndPictures)
         EXPECT_EQ(params.EXIF_Model, "Model");
         EXPECT_EQ(params.EXIF_FocalLength, 50);
         EXPECT_EQ(params.EXIF_ISOSpeedRatings[0], 400);
+        for (const QByteArray& date :
+            { params.EXIF_DateTime, params.EXIF_DateTimeOriginal, params.EXIF_DateTimeDigitized })
+            EXPECT_EQ(date, "2004:07:15 23:45:10");
         EXPECT_TRUE(params.EXIF_MakerNote->TagExists(1));
         ASSERT_TRUE(params.EXIF_Bitmap);
         EXPECT_EQ(params.EXIF_Bitmap->Width(), 64);

@@ -41,21 +41,13 @@ TEST(ExifValues, Coordinates)
 
 TEST(ExifValues, Dates)
 {
-    const QDateTime date(QDate(2021, 2, 28), QTime(10, 0, 59));
+    const QDateTime date(QDate(2021, 2, 28), QTime(10, 0, 59), Qt::UTC);
     EXPECT_EQ(IEDateTimeToEXIFDate(date), "2021:02:28 10:00:59");
     EXPECT_EQ(IEEXIFDateToDateTime("2021:02:28 10:00:59"), date);
     for (const char* text :
         { "", "0000:00:00 00:00:00", "2021:02:29 10:00:00", "2021:02:28 10:00", "    :  :     :  :  " })
         EXPECT_FALSE(IEEXIFDateToDateTime(text).isValid()) << text;
     EXPECT_EQ(IEDateTimeToEXIFDate({}), "");
-}
-
-TEST(ExifValues, ADateInTheHourThatSummerTimeSkipsIsKept)
-{
-    const QByteArray zone = qgetenv("TZ");
-    qputenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3");
-    EXPECT_EQ(IEDateTimeToEXIFDate(IEEXIFDateToDateTime("2021:03:28 02:30:00")), "2021:03:28 02:30:00");
-    zone.isEmpty() ? qunsetenv("TZ") : qputenv("TZ", zone);
 }
 
 TEST(ExifTexts, ReadBackWhatTheyShow)
@@ -134,7 +126,7 @@ TEST(ExifTexts, NonsenseRaisesAndChangesNothing)
 TEST(ExifValues, DatesAndCaptionsAreSetInTheirOwnTypes)
 {
     TIOParams params;
-    const QDateTime date({ 2024, 1, 31 }, { 15, 45, 7 });
+    const QDateTime date({ 2024, 1, 31 }, { 15, 45, 7 }, Qt::UTC);
     SetEXIF_DateTimeOriginal2(params, date);
     EXPECT_EQ(params.EXIF_DateTimeOriginal, "2024:01:31 15:45:07");
     EXPECT_EQ(EXIF_DateTimeOriginal2(params), date);
