@@ -3,10 +3,14 @@
 #include "platform/OpenFolder.h"
 
 #include <QByteArrayList>
+#include <QDataStream>
 
 #include <algorithm>
+#include <map>
 
 #include <linux/limits.h>
+#include <linux/posix_acl.h>
+#include <linux/posix_acl_xattr.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 #include <unistd.h>
@@ -15,11 +19,57 @@ namespace {
 
 constexpr auto AccessList = "system.posix_acl_access";
 
-bool CopyAttribute(const QByteArray& from, int to, const char* name)
+QByteArray Attribute(const QByteArray& file, const char* name) // null: it has none
 {
     QByteArray value(XATTR_SIZE_MAX, Qt::Uninitialized); // a network takes as long to tell the size alone
-    const ssize_t size = getxattr(from.constData(), name, value.data(), value.size());
-    return size >= 0 && fsetxattr(to, name, value.constData(), size, 0) == 0;
+    const ssize_t size = getxattr(file.constData(), name, value.data(), value.size());
+    return size < 0 ? QByteArray() : value.first(size);
+}
+
+// For a file that has got another owner or group: the old ones are named with what they might do. Nobody else may do
+// more than before, whatever groups they are in.
+QByteArray ListWithOldOwner(const QByteArray& oldList, const struct stat& old, const struct stat& now)
+{
+    constexpr auto Unnamed = quint32(ACL_UNDEFINED_ID);
+    const quint16 owner = old.st_mode >> 6 & 07, most = old.st_mode >> 3 & 07, others = old.st_mode & 07;
+    std::map<std::pair<quint16, quint32>, quint16> list; // by kind and number, in the order that the system wants
+    list[{ ACL_GROUP, old.st_gid }] = oldList.isEmpty() ? most : 0;
+    quint32 version = 0, number = 0;
+    quint16 kind = 0, rights = 0;
+    QDataStream in(oldList);
+    in.setByteOrder(QDataStream::LittleEndian);
+    for (in >> version; !in.atEnd();) {
+        in >> kind >> rights >> number;
+        if (kind == ACL_USER || kind == ACL_GROUP)
+            list[{ kind, number }] |= rights & most;
+        else if (kind == ACL_GROUP_OBJ)
+            list[{ ACL_GROUP, old.st_gid }] |= rights & most;
+    }
+    list[{ ACL_USER, old.st_uid }] = owner;
+
+    list.erase({ ACL_USER, now.st_uid });
+
+    quint16 members = others; // of the new group, who may be in any of the others, too
+    for (const auto& [who, may] : list)
+        if (who.first == ACL_GROUP)
+            members &= may;
+    if (const auto named = list.extract({ ACL_GROUP, now.st_gid }))
+        members = named.mapped();
+    quint16 mask = members;
+    for (const auto& [who, may] : list)
+        mask |= may;
+    list[{ ACL_USER_OBJ, Unnamed }] = owner | ((most | others) & (ACL_READ | ACL_WRITE)); // as who saves it had before
+    list[{ ACL_GROUP_OBJ, Unnamed }] = members;
+    list[{ ACL_MASK, Unnamed }] = mask;
+    list[{ ACL_OTHER, Unnamed }] = mask ? others : 0; // without one, Linux takes those who are named for others
+
+    QByteArray result;
+    QDataStream out(&result, QIODevice::WriteOnly);
+    out.setByteOrder(QDataStream::LittleEndian);
+    out << quint32(POSIX_ACL_XATTR_VERSION);
+    for (const auto& [who, may] : list)
+        out << who.first << may << who.second;
+    return result;
 }
 
 } // namespace
@@ -31,34 +81,36 @@ void IECopyAttributes(int file, int to)
     names.truncate(std::max<ssize_t>(listxattr(from.constData(), names.data(), names.size()), 0));
     for (const QByteArray& name : names.split('\0'))
         if (!name.isEmpty() && name != AccessList)
-            CopyAttribute(from, to, name.constData());
+            if (const QByteArray value = Attribute(from, name.constData()); !value.isNull())
+                fsetxattr(to, name.constData(), value.constData(), value.size(), 0);
 }
 
 // What can't be kept is narrowed: nobody may do more with the new file than with the old one. What is so already isn't
 // asked for: a network takes long to refuse it.
 void IECopyAccess(int file, const struct stat& old, int to)
 {
-    const QByteArray from = PathOfHandle(file);
     struct stat now;
-    bool isKnown = fstat(to, &now) == 0;
-    if (!isKnown || now.st_uid != old.st_uid || now.st_gid != old.st_gid) {
+    if (fstat(to, &now) != 0)
+        return;
+    if (now.st_uid != old.st_uid || now.st_gid != old.st_gid) {
         if (fchown(to, old.st_uid, old.st_gid) != 0)
             (void)!fchown(to, uid_t(-1), old.st_gid);
-        isKnown = fstat(to, &now) == 0;
+        fstat(to, &now);
     }
-    const bool keepsGroup = isKnown && now.st_gid == old.st_gid;
-    mode_t mode = old.st_mode & 07777;
-    if (!keepsGroup || now.st_uid != old.st_uid)
-        mode &= 0777;
-    if (!keepsGroup) { // the members of either group become others, and others members
+    const bool keepsOwner = now.st_uid == old.st_uid, keepsGroup = now.st_gid == old.st_gid;
+    const QByteArray oldList = Attribute(PathOfHandle(file), AccessList);
+    const bool hadOther = fremovexattr(to, AccessList) == 0; // the one that the folder gives to new files
+    mode_t mode = old.st_mode & (keepsGroup && (keepsOwner || S_ISDIR(old.st_mode)) ? 07777 : 0777);
+    if (!oldList.isEmpty() || fgetxattr(to, AccessList, nullptr, 0) > 0) {
+        mode &= ~077;
+    } else if (!keepsGroup) { // the members of either group become others, and others members
         const mode_t both = mode >> 3 & mode & 07;
-        mode = (mode & 0700) | both << 3 | both;
+        mode = (mode & ~077) | both << 3 | both;
     }
-    const bool hasOther = fremovexattr(to, AccessList) == 0; // the one that the folder gives to new files
-    const bool hadList = getxattr(from.constData(), AccessList, nullptr, 0) > 0;
-    const bool keepsList =
-        hadList ? keepsGroup && CopyAttribute(from, to, AccessList) : fgetxattr(to, AccessList, nullptr, 0) <= 0;
-    mode = keepsList ? mode : mode & 0700;
-    if (!isKnown || hasOther || hadList || (now.st_mode & 07777) != mode)
+    if (hadOther || (now.st_mode & 07777) != mode)
         fchmod(to, mode);
+    // Not every drive has lists.
+    const QByteArray list = keepsOwner && keepsGroup ? oldList : ListWithOldOwner(oldList, old, now);
+    if (!list.isEmpty())
+        fsetxattr(to, AccessList, list.constData(), list.size(), 0);
 }

@@ -17,7 +17,6 @@
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
-#include <sys/wait.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -369,26 +368,6 @@ TEST_F(SafeFile, DoesntTakeTheFoldersAccessList)
     chmod(path.constData(), 0640);
     ASSERT_TRUE(IEReplaceFile(Path, "new"));
     EXPECT_LT(getxattr(path.constData(), "system.posix_acl_access", nullptr, 0), 0);
-}
-
-TEST_F(SafeFile, AGroupThatCantBeKeptPassesNoRightsOn)
-{
-    constexpr uid_t User = 12345;
-    const QByteArray path = QFile::encodeName(Path);
-    if (chown(path.constData(), User, User + 1) != 0)
-        GTEST_SKIP() << "needs the right to give files away";
-    chmod(path.constData(), 0664);
-    chmod(qPrintable(Folder.path()), 0777);
-    if (fork() == 0) { // from within the folder: those above it may be closed to others
-        const QString name = QFileInfo(Path).fileName();
-        const bool isOther = chdir(qPrintable(Folder.path())) == 0 && setgid(User) == 0 && setuid(User) == 0;
-        _exit(isOther && IEReplaceFile(name, "new") ? 0 : 1);
-    }
-    wait(nullptr);
-    struct stat now;
-    ASSERT_EQ(stat(path.constData(), &now), 0);
-    EXPECT_EQ(now.st_gid, User);
-    EXPECT_EQ(now.st_mode & 07777, 0644u);
 }
 
 TEST_F(SafeFile, FullDiskLeavesTheOldFile)
