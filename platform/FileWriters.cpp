@@ -22,7 +22,8 @@
 
 namespace {
 
-constexpr std::chrono::seconds Rest(2); // after which nobody seems to write any more
+// After which nobody seems to write any more, where the system doesn't tell: on network drives, and of files of others.
+constexpr std::chrono::seconds RestOnNetwork(2), RestOnDisk(8);
 
 // Other computers write there, too.
 bool IsOnNetwork(int known, const struct stat& facts)
@@ -74,10 +75,10 @@ private:
 };
 
 // By the clock of its volume, which tells the time of a new file: that of this computer may differ.
-bool IsOld(const TFileStamp& file, const TOpenFolder& folder)
+bool IsOld(const TFileStamp& file, const TOpenFolder& folder, std::chrono::seconds quiet)
 {
     static auto* const clocks = new TClocks; // never deleted, since files may be saved to the very end
-    if (clocks->LeastAge(file) > Rest)
+    if (clocks->LeastAge(file) > quiet)
         return true;
     if (!DriveOf(folder.Handle()).WritesAtOnce)
         return file.Time != 0; // it is told only after a while
@@ -88,7 +89,7 @@ bool IsOld(const TFileStamp& file, const TOpenFolder& folder)
     const TFileStamp now = IEStampOfFile(known);
     close(known);
     clocks->Add(now);
-    return std::chrono::abs(std::chrono::nanoseconds(now.Time - file.Time)) > Rest;
+    return std::chrono::abs(std::chrono::nanoseconds(now.Time - file.Time)) > quiet;
 }
 
 // Windows shares tell only the time at which the writing began until it ends. But they lend a file as a whole, and only
@@ -167,6 +168,7 @@ bool IEAwaitWriters(const TOpenFolder& folder, const QByteArray& name, TLook* lo
         return true;
     const TWorker* const worker = TWorker::OfThisThread();
     const bool isOnNetwork = IsOnNetwork(file, facts);
+    const std::chrono::seconds quiet = isOnNetwork ? RestOnNetwork : RestOnDisk;
     TFileStamp before;
     for (QDeadlineTimer rest;; std::this_thread::sleep_for(Pause)) {
         const std::optional<bool> isOpen = IsOpenToWrite(file, isOnNetwork);
@@ -177,7 +179,7 @@ bool IEAwaitWriters(const TOpenFolder& folder, const QByteArray& name, TLook* lo
         const bool isFirst = before.Size < 0;
         const auto rests = [&] {
             const auto mayGoOn = [&] { return IEMayBeIncomplete(facts) && IsOpenOnShare(file, folder); };
-            return isFirst ? Written().Has(now) || (IsOld(now, folder) && !mayGoOn())
+            return isFirst ? Written().Has(now) || (IsOld(now, folder, quiet) && !mayGoOn())
                            : now == before && rest.hasExpired();
         };
         if (isOpen ? !*isOpen : !worker || rests()) {
@@ -189,7 +191,7 @@ bool IEAwaitWriters(const TOpenFolder& folder, const QByteArray& name, TLook* lo
         if (!worker || worker->Stopped() || waits->AreOver(now))
             return false;
         if (now != before)
-            rest.setRemainingTime(Rest);
+            rest.setRemainingTime(quiet);
         before = now;
     }
 }

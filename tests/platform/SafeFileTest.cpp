@@ -307,7 +307,7 @@ TEST_F(SafeFile, WaitsForAFileToRestWhereNobodyKnowsWhoWrites)
         return time.elapsed();
     };
     IsOfOthers = true;
-    EXPECT_GE(timeToOpen(), 2000);
+    EXPECT_GE(timeToOpen(), 8000);
     for (const time_t hours : { -1, 1 }) { // a computer's clock may go wrong
         const timespec changed { time(nullptr) + hours * 3600, 0 }, times[] = { changed, changed };
         ASSERT_EQ(utimensat(AT_FDCWD, QFile::encodeName(Path).constData(), times, 0), 0);
