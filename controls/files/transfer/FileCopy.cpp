@@ -18,15 +18,24 @@ static void CopyTimes(const struct stat& source, int to)
     futimens(to, times);
 }
 
+// A copy from a disc can be written to all the same. The system takes from it what new files don't get here.
+mode_t ModeOfNew(const struct stat& source, TFactsKept kept)
+{
+    return (S_ISDIR(source.st_mode) ? 0700 : 0600) | (kept == AllFacts ? 0 : source.st_mode & 0777);
+}
+
 void CopyFacts(int from, const struct stat& source, int to, TFactsKept kept)
 {
     IECopyAttributes(from, to);
     if (kept == AllFacts)
         IECopyAccess(from, source, to);
-    else
-        fchmod(to, source.st_mode & 0777);
     CopyTimes(source, to);
 }
+
+TFileCopy::TFileCopy(const struct stat& source, TFactsKept kept)
+    : fSource(source)
+    , fKept(kept)
+{ }
 
 TFileCopy::~TFileCopy()
 {
@@ -37,7 +46,7 @@ TFileCopy::~TFileCopy()
 int TFileCopy::TakeContent(int from, const TOpenFolder& folder, const std::function<bool(qint64 bytes)>& advance)
 {
     constexpr size_t PartSize = size_t(4) << 20;
-    fFile = fPart.Create(folder, 0600);
+    fFile = fPart.Create(folder, ModeOfNew(fSource, fKept));
     if (fFile < 0)
         return errno;
     const auto put = [&](const char* piece, qint64 size) {
@@ -65,14 +74,14 @@ int TFileCopy::TakeContent(int from, const TOpenFolder& folder, const std::funct
     }
 }
 
-int TFileCopy::Appear(int from, const struct stat& source, TFactsKept kept, TPlace& to, const struct stat* replaced)
+int TFileCopy::Appear(int from, TPlace& to, const struct stat* replaced)
 {
     struct stat made;
-    if (fstat(fFile, &made) != 0 || made.st_size < source.st_size)
+    if (fstat(fFile, &made) != 0 || made.st_size < fSource.st_size)
         return EIO;
     flock(fFile, LOCK_EX | LOCK_NB); // with its old time it isn't a leftover yet
-    CopyFacts(from, source, fFile, kept);
-    if (kept == AllFacts && fsync(fFile) != 0)
+    CopyFacts(from, fSource, fFile, fKept);
+    if (fKept == AllFacts && fsync(fFile) != 0)
         return errno;
     if (const int error = fPart.CheckArrived(fFile, made.st_size); error != 0)
         return error;
@@ -84,6 +93,6 @@ int TFileCopy::Appear(int from, const struct stat& source, TFactsKept kept, TPla
         return replace ? fPart.Replace(to.Name(), to.ByAnyName()) : fPart.TakeName(fFile, to.Name());
     });
     if (error == 0)
-        CopyTimes(source, fFile); // a file server may end the writing only now, and note that time
+        CopyTimes(fSource, fFile); // a file server may end the writing only now, and note that time
     return error;
 }

@@ -12,12 +12,13 @@ struct stat;
 
 enum TFactsKept : uint8_t { FactsOfCopy, AllFacts }; // a copy belongs to who makes it; what is moved stays as it was
 
+mode_t ModeOfNew(const struct stat& source, TFactsKept kept); // with which it is made; CopyFacts ends it
 void CopyFacts(int from, const struct stat& source, int to, TFactsKept kept);
 
 class TFileCopy
 {
 public:
-    TFileCopy() = default;
+    TFileCopy(const struct stat& source, TFactsKept kept);
     ~TFileCopy();
     TFileCopy(const TFileCopy&) = delete;
     TFileCopy& operator=(const TFileCopy&) = delete;
@@ -25,9 +26,11 @@ public:
     // Both answer 0 or the system's error. `advance` hears of each part, and answers false to stop: ECANCELED.
     int TakeContent(int from, const TOpenFolder& folder, const std::function<bool(qint64 bytes)>& advance);
     // With AllFacts it outlasts a power cut as soon as its folder does.
-    int Appear(int from, const struct stat& source, TFactsKept kept, TPlace& to, const struct stat* replaced);
+    int Appear(int from, TPlace& to, const struct stat* replaced);
 
 private:
+    const struct stat& fSource;
+    const TFactsKept fKept;
     TTemporaryFile fPart;
     int fFile = -1;
 };

@@ -18,6 +18,7 @@
 #include <cstring>
 
 #include <fcntl.h>
+#include <sys/statvfs.h>
 #include <unistd.h>
 
 namespace {
@@ -56,6 +57,11 @@ void TFileTransfer::Run()
         Take(source);
     fLeaving.Remove();
     Errors += fLeaving.Errors();
+}
+
+TFactsKept TFileTransfer::Kept() const
+{
+    return Kind == Move && !fParent.IsReadOnly ? AllFacts : FactsOfCopy;
 }
 
 bool TFileTransfer::OpenTarget()
@@ -128,6 +134,8 @@ TPlace TFileTransfer::PlaceOf(const TFile& source)
         const QByteArray path = QFile::encodeName(real.isEmpty() || real.endsWith('/') ? folder : real + '/');
         fParent = { { path, folder }, TOpenFolder(path), {} };
         fParent.Id = IEIdOfFile(fParent.Folder.Handle());
+        struct statvfs volume;
+        fParent.IsReadOnly = fstatvfs(fParent.Folder.Handle(), &volume) == 0 && (volume.f_flag & ST_RDONLY) != 0;
     }
     return { fParent.Folder, fParent.Names.Real + QFile::encodeName(source.Path.sliced(name)), source.Id };
 }
@@ -292,7 +300,8 @@ bool TFileTransfer::Make(const TPlace& from, TPlace& to, const struct stat& sour
         return CopyFile(from, to, source, replaced);
     if (!S_ISDIR(source.st_mode))
         return Fail(from.Path, EOPNOTSUPP);
-    error = to.Fill(nullptr, [&](bool) { return mkdirat(to.Folder.Handle(), to.Name(), 0700) == 0 ? 0 : errno; });
+    const mode_t mode = ModeOfNew(source, Kept());
+    error = to.Fill(nullptr, [&](bool) { return mkdirat(to.Folder.Handle(), to.Name(), mode) == 0 ? 0 : errno; });
     if (error != 0)
         return FailToMake(to, error);
     return TransferChildren(from, to, &source);
@@ -348,7 +357,7 @@ bool TFileTransfer::TransferChildren(const TPlace& from, const TPlace& to, const
         all =
             !Stopped && Transfer({ source, from.Path + '/' + item.Name }, { target, to.Path + '/' + item.Name }) && all;
     if (newFolder)
-        CopyFacts(source.Handle(), *newFolder, filled, Kind == Move ? AllFacts : FactsOfCopy);
+        CopyFacts(source.Handle(), *newFolder, filled, Kept());
     if (Kind != Move)
         return all;
     fLeaving.Remove();
@@ -387,7 +396,7 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat& 
         source.st_atim = known.st_atim;
         source.st_mtim = known.st_mtim;
     }
-    TFileCopy copy;
+    TFileCopy copy(source, Kept());
     int error = copy.TakeContent(input, to.Folder, [this](qint64 bytes) {
         Advance({}, bytes);
         fLeaving.RemoveDue(); // this one may be a film
@@ -399,7 +408,7 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat& 
         return false;
     }
     if (error == 0)
-        error = copy.Appear(input, source, Kind == Move ? AllFacts : FactsOfCopy, to, replaced);
+        error = copy.Appear(input, to, replaced);
     if (error == ESTALE)
         return Fail(from.Path, error);
     if (error != 0)

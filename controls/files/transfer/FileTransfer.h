@@ -16,6 +16,8 @@
 #include <set>
 #include <vector>
 
+enum TFactsKept : uint8_t;
+
 class TFileTransfer
 {
 public:
@@ -51,6 +53,7 @@ private:
         TFile Home; // the folder in which it was when this was started
     };
 
+    TFactsKept Kept() const;
     bool IsRemoval() const { return Kind == Trash || Kind == Delete; }
     bool OpenTarget();
     std::vector<TSource> FindSources();
@@ -83,6 +86,7 @@ private:
         TNames Names;
         TOpenFolder Folder;
         TFileId Id;
+        bool IsReadOnly = false; // as a disc, on which everything stays
     } fParent; // of the last source, since many lie in one
 
     // The target

@@ -132,6 +132,26 @@ TEST(FileTransfer, CopiesFoldersWithTheirTimes)
     }
 }
 
+TEST(FileTransfer, CopiesFromADiscCanBeChangedAndBelongToTheGroupOfTheirFolder)
+{
+    TTestFolder folder;
+    const QByteArray photo = folder.Write("album/a.jpg", "one").toLocal8Bit(),
+                     album = folder.Path("album").toLocal8Bit();
+    folder.MakeFolder("to");
+    ASSERT_EQ(chmod(qPrintable(folder.Path("to")), 02770), 0);
+    chmod(photo.constData(), 0400);
+    chmod(album.constData(), 0500);
+    EXPECT_EQ(Transfer(TFileTransfer::Copy, { folder.Path("album") }, folder.Path("to")), QStringList());
+    chmod(album.constData(), 0700); // else it can't be removed
+    const auto modeOf = [&](const char* name) {
+        struct stat facts = {};
+        stat(qPrintable(folder.Path(name)), &facts);
+        return facts.st_mode & 07777;
+    };
+    EXPECT_EQ(modeOf("to/album"), 02700u);
+    EXPECT_EQ(modeOf("to/album/a.jpg"), 0600u);
+}
+
 TEST(FileTransfer, KeepsTheDateAlsoWhereAServerEndsTheWritingWithTheName)
 {
     const TTestFolder folder;
