@@ -17,13 +17,19 @@
 
 namespace {
 
-constexpr auto AccessList = "system.posix_acl_access";
+constexpr auto AccessList = "system.posix_acl_access", ListForNewFiles = "system.posix_acl_default";
 
 QByteArray Attribute(const QByteArray& file, const char* name) // null: it has none
 {
     QByteArray value(XATTR_SIZE_MAX, Qt::Uninitialized); // a network takes as long to tell the size alone
     const ssize_t size = getxattr(file.constData(), name, value.data(), value.size());
     return size < 0 ? QByteArray() : value.first(size);
+}
+
+void CopyAttribute(const QByteArray& from, int to, const char* name)
+{
+    if (const QByteArray value = Attribute(from, name); !value.isNull())
+        fsetxattr(to, name, value.constData(), value.size(), 0);
 }
 
 // For a file that has got another owner or group: the old ones are named with what they might do. Nobody else may do
@@ -46,9 +52,7 @@ QByteArray ListWithOldOwner(const QByteArray& oldList, const struct stat& old, c
             list[{ ACL_GROUP, old.st_gid }] |= rights & most;
     }
     list[{ ACL_USER, old.st_uid }] = owner;
-
     list.erase({ ACL_USER, now.st_uid });
-
     quint16 members = others; // of the new group, who may be in any of the others, too
     for (const auto& [who, may] : list)
         if (who.first == ACL_GROUP)
@@ -80,15 +84,15 @@ void IECopyAttributes(int file, int to)
     QByteArray names(XATTR_LIST_MAX, Qt::Uninitialized);
     names.truncate(std::max<ssize_t>(listxattr(from.constData(), names.data(), names.size()), 0));
     for (const QByteArray& name : names.split('\0'))
-        if (!name.isEmpty() && name != AccessList)
-            if (const QByteArray value = Attribute(from, name.constData()); !value.isNull())
-                fsetxattr(to, name.constData(), value.constData(), value.size(), 0);
+        if (!name.isEmpty() && name != AccessList && name != ListForNewFiles)
+            CopyAttribute(from, to, name.constData());
 }
 
 // What can't be kept is narrowed: nobody may do more with the new file than with the old one. What is so already isn't
 // asked for: a network takes long to refuse it.
 void IECopyAccess(int file, const struct stat& old, int to)
 {
+    const QByteArray from = PathOfHandle(file);
     struct stat now;
     if (fstat(to, &now) != 0)
         return;
@@ -98,7 +102,7 @@ void IECopyAccess(int file, const struct stat& old, int to)
         fstat(to, &now);
     }
     const bool keepsOwner = now.st_uid == old.st_uid, keepsGroup = now.st_gid == old.st_gid;
-    const QByteArray oldList = Attribute(PathOfHandle(file), AccessList);
+    const QByteArray oldList = Attribute(from, AccessList);
     const bool hadOther = fremovexattr(to, AccessList) == 0; // the one that the folder gives to new files
     mode_t mode = old.st_mode & (keepsGroup && (keepsOwner || S_ISDIR(old.st_mode)) ? 07777 : 0777);
     if (!oldList.isEmpty() || fgetxattr(to, AccessList, nullptr, 0) > 0) {
@@ -113,4 +117,6 @@ void IECopyAccess(int file, const struct stat& old, int to)
     const QByteArray list = keepsOwner && keepsGroup ? oldList : ListWithOldOwner(oldList, old, now);
     if (!list.isEmpty())
         fsetxattr(to, AccessList, list.constData(), list.size(), 0);
+    if (S_ISDIR(old.st_mode))
+        CopyAttribute(from, to, ListForNewFiles);
 }
