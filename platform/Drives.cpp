@@ -6,6 +6,8 @@
 #include <QByteArray>
 #include <QDeadlineTimer>
 #include <QFile>
+#include <QFileInfo>
+#include <QObject>
 
 #include <algorithm>
 #include <cerrno>
@@ -190,4 +192,15 @@ bool ServerCameBack(int folder)
         if (ServerAnswers(folder))
             return true;
     return false;
+}
+
+QString WhyFailed(const QString& path, int error)
+{
+    const auto isInCloud = [&path] {
+        return !DriveOf(TOpenFolder(QFile::encodeName(QFileInfo(path).path())).Handle()).WritesAtOnce;
+    };
+    return error == EIO && isInCloud() ? QObject::tr(
+               "Its server refuses that or doesn't answer. If others have changed or deleted it, it works again in "
+               "some minutes")
+                                       : qt_error_string(error);
 }

@@ -5,6 +5,7 @@
 #include <cstdint>
 
 class QByteArray;
+class QString;
 
 struct TDrive // at first a disk
 {
@@ -38,4 +39,7 @@ const TDrive& DriveOf(int descriptor); // on which a file or folder lies that is
 [[nodiscard]] bool ServerAnswers(int folder);
 // Whether it didn't, and does again: a worker waits for that half a minute, unless it is stopped.
 [[nodiscard]] bool ServerCameBack(int folder);
+// For the user: the system's sentence, but for what clouds call an "Input/output error", since they remember for
+// minutes what others have changed or deleted there.
+[[nodiscard]] QString WhyFailed(const QString& path, int error);
 const TDrive& DriveOfType(const QByteArray& type); // as the system's list of mounts names it

@@ -1,5 +1,7 @@
 #include "platform/FreeName.h"
 
+#include "platform/Drives.h"
+
 #include <QDir>
 #include <QFileInfo>
 #include <QObject>
@@ -58,6 +60,6 @@ QString WhyNotNamed(const QString& path, int error)
     const QString name = file.fileName();
     const auto refused = std::ranges::find_if(name, [&](QChar c) { return Refused.contains(c); });
     if ((error != EINVAL && error != ENOENT) || refused == name.end() || !file.dir().exists())
-        return qt_error_string(error);
+        return WhyFailed(path, error);
     return QObject::tr("Names on this disk can't have the character \"%1\"").arg(*refused);
 }

@@ -284,7 +284,7 @@ QString TSafeFile::Sentence(int systemError, bool isName) const
         : systemError == ESTALE             ? QStringLiteral("Another program has changed it in the meantime.")
         : systemError == ETXTBSY            ? QString(StillWritten)
         : isName                            ? WhyNotNamed(fPath, systemError)
-                                            : qt_error_string(systemError);
+                                            : WhyFailed(fPath, systemError);
     return QStringLiteral("Can't write %1: %2").arg(fPath, reason);
 }
 

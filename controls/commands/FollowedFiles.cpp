@@ -43,14 +43,16 @@ QList<TFile> NamesOnly(const QStringList& paths)
     return files;
 }
 
-// A cloud remembers for minutes what others have deleted there, and Linux what it has read of that.
-bool IsGoneFromCloud(const QString& path)
+// A cloud remembers for minutes what others have deleted or made smaller there, and Linux what it has read of that.
+bool IsOutdatedInCloud(const QString& path)
 {
     const int file = open(QFile::encodeName(path).constData(), O_RDONLY | O_NONBLOCK | O_DIRECT | O_CLOEXEC);
-    char first;
-    const bool isGone = file >= 0 && !DriveOf(file).WritesAtOnce && pread(file, &first, 1, 0) <= 0;
+    char last;
+    struct stat facts;
+    const bool isOutdated = fstat(file, &facts) == 0 && !DriveOf(file).WritesAtOnce
+        && pread(file, &last, 1, std::max<off_t>(0, facts.st_size - 1)) < 0;
     close(file);
-    return isGone;
+    return isOutdated;
 }
 
 } // namespace
@@ -133,9 +135,7 @@ QString TFollowedFiles::Write(qsizetype index, const std::function<QString(const
             break;
     }
     const QString path = Names()[index];
-    return !reason.isEmpty() && WhyAside(path).isEmpty() && IsGoneFromCloud(path)
-        ? tr("Others have changed or deleted it, or its server doesn't answer.")
-        : reason;
+    return !reason.isEmpty() && WhyAside(path).isEmpty() && IsOutdatedInCloud(path) ? WhyFailed(path, EIO) : reason;
 }
 
 QList<TFile> TFollowedFiles::Files() const

@@ -4,6 +4,7 @@
 #include "controls/commands/Translate.h"
 #include "controls/files/transfer/FileCopy.h"
 #include "controls/files/transfer/Trash.h"
+#include "platform/Drives.h"
 #include "platform/FileWriters.h"
 #include "platform/FreeName.h"
 #include "platform/MovingFiles.h"
@@ -43,7 +44,7 @@ QString Sentence(const QString& path, int error)
     return path + ": "
         + (error == ESTALE         ? WhyMissing(path)
                 : error == ETXTBSY ? QString(StillWritten)
-                                   : qt_error_string(error));
+                                   : WhyFailed(path, error));
 }
 
 } // namespace
@@ -409,7 +410,8 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat& 
     }
     if (error == 0)
         error = copy.Appear(input, to, replaced);
-    if (error == ESTALE)
+    const bool isFromCloud = !DriveOf(input).WritesAtOnce; // which may tell of more than can be read
+    if (error == ESTALE || (error == EIO && isFromCloud))
         return Fail(from.Path, error);
     if (error != 0)
         return error != ECANCELED && FailToMake(to, error);

@@ -2,13 +2,16 @@
 
 #include "imaging/bitmap/GlobalSettings.h"
 #include "platform/ByteReader.h"
+#include "platform/Drives.h"
 #include "platform/SeekableFile.h"
 #include "platform/Streams.h"
 
 #include <QIODevice>
 
+#include <cerrno>
 #include <libdeflate.h>
 #include <limits>
+#include <unistd.h>
 #include <zlib.h>
 
 namespace {
@@ -33,6 +36,8 @@ bool IEOpenForReading(QFile& file, const TProgressRec& progress)
                 : QStringLiteral("There is no file of this name."));
     if (!file.open(QIODevice::ReadOnly))
         return progress.Abort(file.errorString());
+    if (char first; pread(file.handle(), &first, 1, 0) < 0 && errno == EIO)
+        return progress.Abort(WhyFailed(file.fileName(), errno));
     return IEMakeSeekable(file) || progress.Abort(QStringLiteral("The file can't be read to its end."));
 }
 
