@@ -260,6 +260,16 @@ struct TAstray
     }
 };
 
+// Answers 0 or the system's error: then it comes back when the drive does.
+int ComeBack(const TFileAside& noted, const QByteArray& aside, int folder, const char* name)
+{
+    const int error = MoveBack(folder, aside.constData(), folder, name);
+    if (error != 0 && DriveOf(folder).HasFilesAside())
+        std::ignore = noted.Await(
+            [old = TAstray { PathOf(folder), name, { aside, name } }]() mutable { return old.PutInOrder(); });
+    return error;
+}
+
 // A cloud is known as it was minutes ago, and what others have saved there since would be lost. Only when a file gets
 // another name, the truth about it is told. It goes back before it is replaced, so that its server keeps what belongs
 // to it, as links and earlier versions.
@@ -268,14 +278,10 @@ int ReplaceInCloud(int folder, const char* name, int newFolder, const char* newN
     QByteArray aside;
     bool isStillMeant = true; // some servers let files be changed, but give them no other name
     if (StepAside(newFolder, newName, aside) == 0) {
-        const QByteArray place = PathOf(newFolder);
-        const TFileAside noted(place + '/' + newName, aside);
+        const TFileAside noted(PathOf(newFolder) + '/' + newName, aside);
         isStillMeant = isMeant(aside.constData());
-        if (const int error = MoveBack(newFolder, aside.constData(), newFolder, newName)) {
-            std::ignore = noted.Await(
-                [old = TAstray { place, newName, { aside, newName } }]() mutable { return old.PutInOrder(); });
+        if (const int error = ComeBack(noted, aside, newFolder, newName))
             return error;
-        }
     }
     if (!isStillMeant || !isMeant(newName))
         return ESTALE;
@@ -361,6 +367,26 @@ int MoveReplacing(
     if (found == TWhoIsThere::NewFile)
         return 0;
     return error == EEXIST ? ESTALE : error;
+}
+
+int RemoveMeant(int folder, const char* name, const TFileId& id, const TIsMeant& isMeant)
+{
+    const auto remove = [&](const char* now) {
+        return !isMeant(now) ? ESTALE : unlinkat(folder, now, 0) == 0 ? 0 : errno;
+    };
+    const bool looksLikeOthers = !id.NumberLasts && id.Created == 0; // as all files do on a phone
+    if (!id.Exists() || (looksLikeOthers && DriveOf(folder).WritesAtOnce))
+        return remove(name);
+    if (!isMeant(name))
+        return ESTALE;
+    QByteArray aside;
+    if (StepAside(folder, name, aside) != 0) // the disk is too full or locked, or its server gives no other names
+        return remove(name);
+    const TFileAside noted(PathOf(folder) + '/' + name, aside);
+    const int error = remove(aside.constData());
+    if (error != 0)
+        std::ignore = ComeBack(noted, aside, folder, name);
+    return error;
 }
 
 QByteArray NameBeforeAside(const QByteArray& name)

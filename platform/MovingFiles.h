@@ -23,6 +23,9 @@ using TIsMeant = std::function<bool(const char* name)>;
 // move another one there, which may fail: with `stepsAside` it stays aside until then.
 int MoveReplacing(
     int folder, const char* name, int newFolder, const char* newName, const TIsMeant& isMeant, bool stepsAside = false);
+// Deletes a file. Nothing brings it back, so one that is known steps aside first: another one may get its name in this
+// very moment, and clouds tell only then what others have saved there. ESTALE: it isn't meant any more, and stays.
+int RemoveMeant(int folder, const char* name, const TFileId& id, const TIsMeant& isMeant);
 // "photo.jpg" of "photo.jpg~" and "photo.jpg~k3f9qa", which it may be called meanwhile; else empty.
 QByteArray NameBeforeAside(const QByteArray& name);
 // For whoever misses a file there: whether it has only been aside, and is back.

@@ -2,6 +2,7 @@
 #include "platform/EndOfProgram.h"
 #include "platform/FileId.h"
 #include "platform/MovingFiles.h"
+#include "platform/OpenFolder.h"
 #include "platform/SafeFile.h"
 
 #include <QDir>
@@ -115,9 +116,22 @@ TEST_P(Cloud, WhatOthersHaveSavedSinceItsFolderWasReadStays)
     };
     ASSERT_TRUE(IEReplaceFile(there, "saved by somebody else"));
     EXPECT_FALSE(save(chosen));
-    QFile file(there);
-    EXPECT_TRUE(file.open(QIODevice::ReadOnly) && file.readAll() == "saved by somebody else");
+    const auto remove = [this](const TFile& photo) {
+        const TOpenFolder here(QFile::encodeName(Folder.filePath("here")));
+        return RemoveMeant(here.Handle(), "photo.jpg", photo.Id,
+            [&](const char* name) { return IEIsSameFile(IEIdOfFile(here.Handle(), name), photo.Id); });
+    };
+    const auto isTheirs = [&there](const QByteArray& text) {
+        QFile file(there);
+        return file.open(QIODevice::ReadOnly) && file.readAll() == text;
+    };
+    EXPECT_TRUE(isTheirs("saved by somebody else"));
+    const TFile known = IEFileAt(chosen.Path);
+    ASSERT_TRUE(IEReplaceFile(there, "saved once more"));
+    EXPECT_EQ(remove(known), ESTALE);
+    EXPECT_TRUE(isTheirs("saved once more"));
     EXPECT_TRUE(save(IEFileAt(chosen.Path)));
+    EXPECT_EQ(remove(IEFileAt(chosen.Path)), 0);
 }
 
 TEST_P(Cloud, AFileThatIsAsideWhenTheLineBreaksGetsItsNameAgain)
@@ -126,13 +140,24 @@ TEST_P(Cloud, AFileThatIsAsideWhenTheLineBreaksGetsItsNameAgain)
     ASSERT_TRUE(IEReplaceFile(there + "photo.jpg", "old") && IEReplaceFile(there + "new", "new"));
     const int folder = open(qPrintable(Folder.filePath("here")), O_PATH | O_DIRECTORY);
     const auto breakLine = [this](const char*) { return EndServer(), true; };
+    const auto breakLineOfAnother = [this](const char* name) {
+        const bool isAside = qstrcmp(name, "photo.jpg") != 0;
+        if (isAside)
+            EndServer();
+        return !isAside;
+    };
+    const auto isBack = [&, this] {
+        EXPECT_FALSE(QFile::exists(there + "photo.jpg"));
+        Serve();
+        constexpr int LongEnough = 20000;
+        TBusyThread::AllEnd(LongEnough);
+        QFile file(there + "photo.jpg");
+        return file.open(QIODevice::ReadOnly) && file.readAll() == "old";
+    };
     EXPECT_EQ(MoveReplacing(folder, "new", folder, "photo.jpg", breakLine), EIO);
-    EXPECT_FALSE(QFile::exists(there + "photo.jpg"));
-    Serve();
-    constexpr int LongEnough = 20000;
-    TBusyThread::AllEnd(LongEnough);
-    QFile file(there + "photo.jpg");
-    EXPECT_TRUE(file.open(QIODevice::ReadOnly) && file.readAll() == "old");
+    EXPECT_TRUE(isBack());
+    EXPECT_EQ(RemoveMeant(folder, "photo.jpg", IEIdOfFile(folder, "photo.jpg"), breakLineOfAnother), ESTALE);
+    EXPECT_TRUE(isBack());
     EXPECT_EQ(QDir(there).entryList(QDir::Files), QStringList({ "new", "photo.jpg" }));
     close(folder);
 }

@@ -2,6 +2,7 @@
 
 #include "controls/commands/MovedFiles.h"
 #include "controls/commands/Translate.h"
+#include "platform/Drives.h"
 #include "platform/OpenFolder.h"
 
 #include <QFile>
@@ -30,6 +31,14 @@ void TLeavingFiles::RemoveDue()
         Remove();
 }
 
+// Clouds tell only after the copying what others have saved there before, and the copy may be cut off.
+static bool IsOutdated(const TLeavingFile& file)
+{
+    struct stat now;
+    const bool isLate = !DriveOf(file.From.Folder.Handle()).WritesAtOnce;
+    return file.From.IsMeant() || (isLate && file.From.Read(now) && now.st_mtim.tv_sec >= file.Facts.st_mtim.tv_sec);
+}
+
 // The copies have to outlast a stick that is pulled out now.
 void TLeavingFiles::Remove()
 {
@@ -47,7 +56,7 @@ void TLeavingFiles::Remove()
             fStaying[error] += file.From.Path;
         else
             fChanged += file.From.Path;
-        if (error == ESTALE && file.From.IsMeant()) // an older version would only be in its way
+        if (error == ESTALE && IsOutdated(file)) // an older version would only be in its way
             (void)file.To.RemoveFile(&file.Facts);
     }
 }
@@ -60,8 +69,7 @@ QStringList TLeavingFiles::Errors() const
         errors +=
             tr("%1: It was changed or renamed while it was copied, so it stays here.").arg(QFile::decodeName(path));
     for (const auto& [error, paths] : fStaying) {
-        const QString reason = qt_error_string(error);
-        const QString first = QFile::decodeName(paths.first());
+        const QString first = QFile::decodeName(paths.first()), reason = WhyFailed(first, error);
         errors += paths.size() == 1
             ? tr("%1: It was copied, but can't be removed here: %2.").arg(first, reason)
             : tr("%1 files were copied, but can't be removed from where they were: %2. The first is %3")

@@ -48,31 +48,15 @@ int TPlace::Fill(const struct stat* replaced, const std::function<int(bool repla
     return error;
 }
 
-// Nothing brings it back. So one that is known goes under a name of its own first: another file may get the old name in
-// this very moment. With "~", lists take it for a backup, and nobody follows it there.
 int TPlace::RemoveFile(const struct stat* copied) const
 {
     const int folder = Folder.Handle();
-    QByteArray name = Name();
-    const bool isKnown = Id.NumberLasts ? Id.Exists() : Id.Created != 0; // on a phone all files look the same
-    int error = isKnown ? EEXIST : 0;
-    for (int number = 1; error == EEXIST; ++number) {
-        name = Name() + ('~' + QByteArray::number(number));
-        error = MoveWithoutReplacing(folder, Name(), folder, name.constData(), Id);
-    }
-    if (error == ESTALE)
-        return error;
-    if (error != 0) // the name is too long for another one, the disk too full or locked
-        name = Name();
-    struct stat now;
-    const bool isMeant =
-        !copied || (fstatat(folder, name.constData(), &now, AT_SYMLINK_NOFOLLOW) == 0 && HasSameContent(*copied, now));
-    if (isMeant && unlinkat(folder, name.constData(), 0) == 0)
-        return 0;
-    error = isMeant ? errno : ESTALE;
-    if (name != Name())
-        MoveWithoutReplacing(folder, name.constData(), folder, Name());
-    return error;
+    const auto isMeant = [&](const char* name) {
+        struct stat now;
+        return ByAnyName()(name)
+            && (!copied || (fstatat(folder, name, &now, AT_SYMLINK_NOFOLLOW) == 0 && HasSameContent(*copied, now)));
+    };
+    return RemoveMeant(folder, Name(), Id, isMeant);
 }
 
 int TPlace::MakeLink(const QByteArray& text, bool replace) const
@@ -111,7 +95,9 @@ static bool IsTimeSure(const struct stat& file)
 
 bool HasSameContent(const struct stat& before, const struct stat& now)
 {
-    return before.st_size == now.st_size && (!IsTimeSure(now) || IsSameTime(before.st_mtim, now.st_mtim));
+    constexpr time_t Moment = 10; // by which what is on its way to a cloud may seem to be newer
+    const bool isSure = IsTimeSure(now) || now.st_mtim.tv_sec - before.st_mtim.tv_sec > Moment;
+    return before.st_size == now.st_size && (!isSure || IsSameTime(before.st_mtim, now.st_mtim));
 }
 
 bool IsUnchanged(const struct stat& before, const struct stat& now)
