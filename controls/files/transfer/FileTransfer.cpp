@@ -14,6 +14,7 @@
 #include <QScopeGuard>
 #include <QSet>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
@@ -156,7 +157,11 @@ void TFileTransfer::Take(const TSource& source)
     fNames = { from.Path, now.Path };
     if (!isAtHome && Kind != Copy && Kind != Link) {
         Errors += tr("%1: It has been moved here meanwhile, so it stays.").arg(now.Path);
+    } else if (AsRefused && !IsAsRefused(from)) {
+        Errors += tr("%1: It has been changed meanwhile, so it stays.").arg(now.Path);
     } else if (!Handle(from)) {
+        if (Kind == Trash)
+            Note(from, Refused);
         if (Stopped)
             Left += given;
         else
@@ -231,6 +236,36 @@ bool TFileTransfer::Remove(const TPlace& place)
         all = !Stopped && Remove({ folder, place.Path + '/' + item.Name }) && all;
     return all && !Stopped
         && (unlinkat(place.Folder.Handle(), place.Name(), AT_REMOVEDIR) == 0 || Fail(place.Path, errno));
+}
+
+void TFileTransfer::Note(const TPlace& place, TFacts& facts)
+{
+    struct stat now;
+    if (AsRefused)
+        std::ignore = IEIdOfFile(place.Folder.Handle(), place.Name()); // network drives are asked anew
+    if (Stopped || !place.Read(now))
+        return;
+    if (!S_ISDIR(now.st_mode)) {
+        const timespec written = now.st_mtim, none = {};
+        const timespec altered = DriveOf(place.Folder.Handle()).NumbersLast ? now.st_ctim : none; // else it is made up
+        facts[place.Path] = { now.st_size, written.tv_sec, written.tv_nsec, altered.tv_sec, altered.tv_nsec };
+        return;
+    }
+    Advance(place.Path, 0);
+    facts[place.Path] = {}; // what is in it may go
+    const TOpenFolder folder(place.Folder, place.Name());
+    std::vector<TOpenFolder::TItem> items;
+    std::ignore = folder.Read(items);
+    for (const TOpenFolder::TItem& item : items)
+        Note({ folder, place.Path + '/' + item.Name }, facts);
+}
+
+// Whoever has changed a photo in a folder, or put one there, may want all of it.
+bool TFileTransfer::IsAsRefused(const TPlace& place)
+{
+    TFacts now;
+    Note(place, now);
+    return !now.empty() && std::includes(AsRefused->begin(), AsRefused->end(), now.begin(), now.end());
 }
 
 // ---- Copying and moving

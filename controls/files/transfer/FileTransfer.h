@@ -10,9 +10,12 @@
 
 #include <QStringList>
 
+#include <array>
 #include <atomic>
 #include <functional>
+#include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -25,9 +28,13 @@ public:
     enum TAnswer : uint8_t { Skip, Replace, KeepBoth, Stop };
 
     using TFiles = std::shared_ptr<const TFollowedFiles>; // since they were chosen: it may take long until their turn
+    // Size and times by path, also of all that is in folders. They are compared exactly: what isn't sure, as in a cloud
+    // for a while, may have changed.
+    using TFacts = std::map<QByteArray, std::array<qint64, 5>>;
 
     TKind Kind = Copy;
     TFiles Sources, Target; // the latter is the one folder that takes them
+    std::optional<TFacts> AsRefused; // only what is still so, where it was then, is deleted
 
     std::function<TAnswer(const QString& source, const QString& existing)> OnConflict; // absent: KeepBoth
     std::function<void(const QString& path, int percent)> OnProgress;
@@ -38,6 +45,7 @@ public:
 
     QStringList Errors; // sentences for the user
     QList<TFile> Failed; // the sources that failed, and are still where they were
+    TFacts Refused; // by the trash, as they were in that moment
     QStringList Left; // those whose turn didn't come or end before it was stopped
 
 private:
@@ -66,6 +74,8 @@ private:
     bool Handle(const TPlace& from);
     bool Discard(const TPlace& place);
     bool Remove(const TPlace& place);
+    void Note(const TPlace& place, TFacts& facts);
+    bool IsAsRefused(const TPlace& place);
     bool Transfer(const TPlace& from, TPlace to);
     bool Make(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced);
     bool TransferChildren(const TPlace& from, const TPlace& to, const struct stat* newFolder);

@@ -76,16 +76,42 @@ struct TTransfer
     }
 };
 
+void Start(const std::shared_ptr<TTransfer>& transfer);
+
+// As they were when they were refused the last time: nobody may have meant them as they are when the answer comes.
+struct TRefused
+{
+    QHash<QString, TFile> Files; // by path
+    TFileTransfer::TFacts Facts;
+};
+
 void AskAboutRefused(const std::shared_ptr<TTransfer>& transfer)
 {
     const QString text = QObject::tr("This could not be moved to the trash.");
-    const QStringList& errors = transfer->Files.Errors;
-    if (transfer->Files.Failed.isEmpty() || !transfer->Window) // the program ends
-        return ShowFailures(transfer->Window, transfer->Title, text, errors);
-    const auto files = std::make_shared<const TFollowedFiles>(transfer->Files.Failed);
-    AskInBar(transfer->Window, transfer->Title, text, errors, QObject::tr("&Delete for Good"), [transfer, files] {
-        if (transfer->Window)
-            StartTransfer(transfer->Window, TFileTransfer::Delete, files, {}, transfer->Done);
+    const TFileTransfer& files = transfer->Files;
+    if (files.Failed.isEmpty() || !transfer->Window) // the program ends
+        return ShowFailures(transfer->Window, transfer->Title, text, files.Errors);
+    static std::weak_ptr<TRefused> standing; // in the bar
+    const auto refused = standing.expired() ? std::make_shared<TRefused>() : standing.lock();
+    standing = refused;
+    for (const TFile& file : files.Failed)
+        refused->Files[file.Path] = file;
+    for (const auto& [path, facts] : files.Refused)
+        refused->Facts.insert_or_assign(path, facts);
+    AskInBar(transfer->Window, transfer->Title, text, files.Errors, QObject::tr("&Delete for Good"), [=] {
+        QList<TFile> chosen;
+        for (const TFile& file : transfer->Files.Failed)
+            if (transfer->Window && refused->Files.contains(file.Path)) // else another answer has it
+                chosen += refused->Files.take(file.Path);
+        if (chosen.isEmpty())
+            return;
+        const auto deletion = std::make_shared<TTransfer>(transfer->Window);
+        deletion->Files.Kind = TFileTransfer::Delete;
+        deletion->Files.Sources = std::make_shared<const TFollowedFiles>(chosen);
+        deletion->Files.AsRefused = refused->Facts;
+        deletion->Files.OnDeleted = DeletionListener;
+        deletion->Done = transfer->Done;
+        Start(deletion);
     });
 }
 

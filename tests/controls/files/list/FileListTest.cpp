@@ -2,6 +2,7 @@
 
 #include "controls/commands/Occasion.h"
 #include "controls/files/list/ListCommands.h"
+#include "controls/files/transfer/TransferWindow.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Messages.h"
@@ -401,6 +402,38 @@ TEST_F(FileList, WhatADeleteIsRefusedIsChosenAgainUnlessAnotherKeyHasCome)
         EXPECT_TRUE(row < 0 || List->SelectedRow() == row) << refused << ": " << List->SelectedRow();
     }
     Refused.clear();
+}
+
+TEST_F(FileList, DeleteForGoodIsForWhatIsStillAsItWasRefused)
+{
+    for (const char* name : { "f_whole/a", "f_rated/a", "f_rated/b", "f_filled/a" })
+        Folder.Write(name);
+    Show(4);
+    QStringList paths;
+    for (const char* name : { "f0000.txt", "f0001.txt", "f0002.txt", "f0003.txt", "f_whole", "f_rated", "f_filled" })
+        paths += Folder.Path(name);
+    Refused = "f";
+    const auto refuse = [&](const QStringList& files) {
+        StartTransfer(List.get(), TFileTransfer::Trash, files, {});
+        ASSERT_TRUE(WaitFor([] { return !QuietWorkRunning() && !LongWorkRunning(); }));
+    };
+    refuse(paths);
+    Folder.Write("f0000.txt", "rated");
+    Folder.Write("f0001.txt", "rated, and then deleted all the same");
+    refuse({ paths[1] });
+    Refused.clear();
+    ASSERT_TRUE(QFile::rename(paths[2], Folder.Path("kept.txt")));
+    Folder.Write("f_rated/a", "rated");
+    Folder.Write("f_filled/b");
+    ASSERT_TRUE(BoxInBar("could not be moved to the trash"));
+    for (QAbstractButton* button : BoxInBar()->buttons())
+        if (button->text().remove('&') == "Delete for Good")
+            button->click();
+    ASSERT_TRUE(WaitFor([] { return !LongWorkRunning() && BoxInBar("Not everything"); }));
+    EXPECT_EQ(Folder.Names(), QStringList({ "f0000.txt", "f_filled", "f_rated", "kept.txt" }));
+    EXPECT_EQ(Folder.Names("f_rated").size() + Folder.Names("f_filled").size(), 4);
+    EXPECT_EQ(BoxInBar()->informativeText().count("changed meanwhile"), 3) << qPrintable(BoxInBar()->informativeText());
+    delete BoxInBar();
 }
 
 TEST_F(FileList, StepsGoOnFromTheOneOfTwoThatStays)
