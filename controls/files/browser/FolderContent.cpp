@@ -136,7 +136,8 @@ void TFolderContent::Recheck(const TFileEntries& files)
     QByteArrayList names;
     for (const TFileEntryPointer& file : files)
         names += NameOnDisk(*file);
-    FolderChanged(names);
+    if (!names.isEmpty()) // else it would be all
+        FolderChanged(names);
 }
 
 void TFolderContent::Change()

@@ -7,8 +7,6 @@
 #include "controls/files/transfer/FileOperations.h"
 #include "platform/BriefWork.h"
 
-#include <QTimer>
-
 #include <algorithm>
 
 void CopySelected(const TFileList& list)
@@ -31,6 +29,7 @@ void PasteInto(TFileList& list)
 
 void DeleteSelected(TFileList& list, bool permanently)
 {
+    static QSet<quint64> refusing; // volumes where the last Delete was refused: photos stay chosen until they are gone
     const QList<TFile> files = list.SelectedFiles();
     const auto findLeft = [files] { // also where others have replaced them
         QSet<QString> left;
@@ -40,35 +39,42 @@ void DeleteSelected(TFileList& list, bool permanently)
         return left;
     };
     QStringList paths;
-    for (const TFile& file : files)
+    QSet<quint64> volumes;
+    for (const TFile& file : files) {
         paths += file.Path;
-    const auto remove = [&list, paths] {
-        list.Files()->BeginRemoval(paths);
+        volumes += file.Id.Volume;
+    }
+    const auto remove = [&list](const QStringList& leaving) {
+        list.Files()->BeginRemoval(leaving);
         if (list.SelectedCount() == 0) // the next key is meant for the neighbour
             list.SelectRow(list.currentIndex().row());
     };
-    const auto commands = std::make_shared<int>(); // up to this one
-    const auto chooseAgain = [=, &list](const QSet<QString>& left) {
-        const auto select = [&](const QString& path) { return left.contains(path) && list.SelectPath(path, false); };
-        if (*commands != TOccasion::CommandsSoFar())
+    struct TProgress
+    {
+        bool AreListed;
+        bool IsToTrash; // else for good, also when that was chosen in the message
+        int Commands = 0; // up to this one
+    };
+    const auto progress = std::make_shared<TProgress>(refusing.intersects(volumes), !permanently);
+    const auto end = [=, &list](const QSet<QString>& left) {
+        if (std::exchange(progress->IsToTrash, false))
+            left.isEmpty() ? refusing -= volumes : refusing |= volumes;
+        const bool wereListed = std::exchange(progress->AreListed, true);
+        if (const QSet<QString> gone = QSet(paths.begin(), paths.end()) - left; wereListed && !gone.isEmpty())
+            remove(gone.values());
+        list.Files()->EndRemoval(paths, left);
+        if (wereListed || left.isEmpty() || progress->Commands != TOccasion::CommandsSoFar())
             return;
-        list.Files()->PlaceNow();
+        list.Files()->PlaceNow(); // the next key is meant for what came back
+        const auto select = [&](const QString& path) { return left.contains(path) && list.SelectPath(path, false); };
         if (std::ranges::any_of(paths, select))
             list.SelectAlso(left.values());
     };
-    const auto wereRefused = std::make_shared<bool>();
-    const auto putBack = [=, &list](const QSet<QString>& left) {
-        constexpr int HandsRest = 400; // milliseconds
-        if (std::exchange(*wereRefused, !left.isEmpty()) && left.isEmpty()) // "Delete for Good" in the message
-            remove();
-        list.Files()->EndRemoval(paths, left);
-        if (*wereRefused) // the next key is meant for them
-            QTimer::singleShot(HandsRest, &list, [=] { chooseAgain(left); });
-    };
-    if (!DeleteFiles(&list, files, permanently, [=, &list] { RunBrieflyThen(list, findLeft, putBack); }))
+    if (!DeleteFiles(&list, files, permanently, [=, &list] { RunBrieflyThen(list, findLeft, end); }))
         return;
-    remove();
-    *commands = TOccasion::CommandsSoFar();
+    if (!progress->AreListed)
+        remove(paths);
+    progress->Commands = TOccasion::CommandsSoFar();
 }
 
 void MakeFolderIn(TFileList& list)

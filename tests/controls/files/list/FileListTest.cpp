@@ -372,7 +372,7 @@ TEST_F(FileList, OnlyOnesOwnDeletingSelectsTheNext)
     }
 }
 
-TEST_F(FileList, WhatADeleteIsRefusedIsChosenAgainUnlessAnotherKeyHasCome)
+TEST_F(FileList, WhatADeleteIsRefusedIsChosenAgainAndThenStaysChosenUntilADeleteWorks)
 {
     TMessageCatcher messages;
     const struct
@@ -380,13 +380,16 @@ TEST_F(FileList, WhatADeleteIsRefusedIsChosenAgainUnlessAnotherKeyHasCome)
         QStringList Chosen;
         const char* Refused;
         int Deletes; // quickly in a row
+        const char* Next; // for which the next key is meant at once
         const char* Selected;
         int Row; // -1: it may still wait for the hands to rest
-    } cases[] = { { { "f0011.txt" }, "f0011", 1, "f0011.txt", 11 }, { { "f0001.txt" }, "f0001", 1, "f0001.txt", 1 },
-        { { "f0002.txt", "f0003.txt", "f0004.txt" }, "f0003", 1, "f0003.txt", 2 },
-        { { "f0005.txt" }, "f0005", 2, "f0007.txt", -1 } };
+    } cases[] = { { { "f0011.txt" }, "f0011", 1, "f0010.txt", "f0011.txt", 11 },
+        { { "f0001.txt" }, "f0001", 1, "f0001.txt", "f0001.txt", 1 },
+        { { "f0002.txt", "f0003.txt", "f0004.txt" }, "f0003", 1, "f0002.txt", "f0003.txt", 2 },
+        { { "f0003.txt" }, "none", 1, "f0003.txt", "f0005.txt", 2 },
+        { { "f0005.txt" }, "f0005", 2, "f0007.txt", "f0007.txt", -1 } };
     Show(12);
-    for (const auto& [chosen, refused, deletes, selected, row] : cases) {
+    for (const auto& [chosen, refused, deletes, next, selected, row] : cases) {
         Refused = refused;
         List->SelectPath(Folder.Path(chosen.first()));
         for (const QString& name : chosen)
@@ -395,9 +398,8 @@ TEST_F(FileList, WhatADeleteIsRefusedIsChosenAgainUnlessAnotherKeyHasCome)
             const TOccasion key(TOccasion::Command);
             DeleteSelected(*List);
         }
+        EXPECT_EQ(List->SelectedFile(), next) << refused;
         ASSERT_TRUE(WaitFor([] { return !QuietWorkRunning() && !LongWorkRunning(); }));
-        EXPECT_TRUE(WaitFor([&] { return List->Files()->RowOf(Folder.Path(QString(refused) + ".txt")) >= 0; }));
-        WaitFor([] { return false; }, 600); // until the hands rest
         EXPECT_EQ(List->SelectedPaths().join(' ').toStdString(), Folder.Path(selected).toStdString()) << refused;
         EXPECT_TRUE(row < 0 || List->SelectedRow() == row) << refused << ": " << List->SelectedRow();
     }
