@@ -40,7 +40,8 @@ void TPlace::TakeFreeName()
 int TPlace::Fill(const struct stat* replaced, const std::function<int(bool replace)>& put)
 {
     struct stat now;
-    int error = replaced && Read(now) && IsUnchanged(*replaced, now) ? put(true) : ESTALE;
+    const bool isMeant = replaced && IsMeant() && Read(now); // in this order: the first asks a network drive anew
+    int error = isMeant && IsUnchanged(*replaced, now) ? put(true) : ESTALE;
     if (error == ESTALE) // it isn't there any more, or another one is
         error = put(false);
     for (; error == EEXIST; error = put(false))
