@@ -297,6 +297,7 @@ TEST_F(Editing, LongWorkIsStoppedWithoutATrace)
         TStopped);
     EXPECT_TRUE(SamePicture(Image(), original));
     EXPECT_FALSE(Document().Proc().CanUndo() || Document().HasUnsavedWork());
+    QApplication::processEvents(); // it ends the work, also before a key that was pressed meanwhile
     Run("Negative1"); // isn't stopped any more
     EXPECT_TRUE(Document().Proc().CanUndo());
 }
