@@ -68,8 +68,9 @@ TEST(Frame, WithoutMemoryForTheUndoCopyNothingHappens)
 
 TEST(Frame, UndoCopiesMoveToFilesWhereThereIsRoom)
 {
-    for (const auto& [folder, location] : { std::pair("", ieFile), { "/dev/null/none", ieMemory } }) {
-        const QScopedValueRollback temporary(IEGlobalSettings().TemporaryFolder, QString(folder));
+    const QString usual = IEGlobalSettings().TemporaryFolder;
+    for (const auto& [folder, location] : { std::pair(usual, ieFile), { "/dev/null/none", ieMemory } }) {
+        const QScopedValueRollback temporary(IEGlobalSettings().TemporaryFolder, folder);
         TIEView view;
         EXPECT_TRUE(view.CurrentBitmap().Allocate(2500, 2000, ie8g));
         view.Proc().OnUndoRedo = [expected = location](bool, TIEUndoSource, const TIEUndoObject& object, int) {
