@@ -219,9 +219,9 @@ void ShowFailures(QWidget* window, const QString& title, const QString& sentence
         Tell(window, { QMessageBox::Warning, title, sentence, failures });
 }
 
-void TakeBackFailures(const QString& title, const QString& sentence, const QStringList& paths)
+void TakeBackFailures(const QString& title, const QString& sentence, const QStringList& paths, const QString& verb)
 {
-    const auto standing = Standing().find(title + '\n' + sentence);
+    const auto standing = Standing().find(title + '\n' + sentence + verb);
     if (standing == Standing().end() || !standing->Box)
         return;
     const auto isOver = [&paths](const QString& line) {

@@ -14,8 +14,10 @@ void ShowWarning(QWidget* window, const QString& title, const QString& sentence,
 void ShowInformation(QWidget* window, const QString& title, const QString& sentence, const QString& details = {});
 // One message for all that went wrong in work over many files; none when the list is empty.
 void ShowFailures(QWidget* window, const QString& title, const QString& sentence, const QStringList& failures);
-// The same work has succeeded since: what stands in the bar of these files, or names none, goes.
-void TakeBackFailures(const QString& title, const QString& sentence, const QStringList& paths);
+// The same work has succeeded since: what stands in the bar of these files, or names none, goes. With `verb` what was
+// asked about them.
+void TakeBackFailures(
+    const QString& title, const QString& sentence, const QStringList& paths, const QString& verb = {});
 
 // What work asks about single files: one question for all that come until the answer. When that is `verb`, `agree` runs
 // for each of them.

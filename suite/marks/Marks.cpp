@@ -3,6 +3,7 @@
 #include "controls/commands/FollowedFiles.h"
 #include "controls/commands/Messages.h"
 #include "controls/commands/MovedFiles.h"
+#include "controls/files/transfer/TransferWindow.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/metadata/SeenPictures.h"
@@ -206,6 +207,7 @@ void MarkFiles(
         ShowNote(*window, mark.Text() + ": " + name);
 
     const auto marking = std::make_shared<TMarking>(files, mark, replacesTexts);
+    KeepRefused(marking->Files.Given());
     const auto work = [marking, ticket = TTicket(files)](TWorker& worker) { marking->Run(worker, ticket); };
     const auto end = [=, stays = QPointer(window)] {
         const qsizetype all = marking->Times.size(), succeeded = marking->Succeeded.size();

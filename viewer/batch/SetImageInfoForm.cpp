@@ -2,6 +2,7 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
+#include "controls/files/transfer/TransferWindow.h"
 #include "platform/SideBySide.h"
 #include "platform/Ticket.h"
 #include "suite/application/Extensions.h"
@@ -186,6 +187,7 @@ void TSetImageInfoForm::GoandSaveEXIFIPTCInfoClick()
     if (!ConfirmWriting(edit))
         return;
     ShowStage(tr("Creating list..."));
+    KeepRefused(fPaths);
     Run(tr("%1 of %2 files could not be written."),
         [this, chosen = fFollowed, edit, ticket = TTicket(fPaths)](TWorker& worker, TOutcomes& outcomes) {
             ticket.Wait();

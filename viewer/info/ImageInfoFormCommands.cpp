@@ -3,6 +3,7 @@
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/dialogs/files/ImageFileDialogs.h"
+#include "controls/files/transfer/TransferWindow.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/icc/IccProfile.h"
@@ -127,6 +128,7 @@ void TImageInfoForm::Write(const QString& path, const QString& failure,
         *problem = files.Write(0, write);
     };
     ++fWriting;
+    KeepRefused({ path });
     RunWithProgress(nullptr, windowTitle(), work, [=, this, stays = QPointer(this)] {
         if (!stays)
             return;

@@ -16,6 +16,8 @@ namespace {
 
 std::function<void(const QString& path)> DeletionListener;
 
+constexpr const char* const Titles[] = { "Copying", "Moving", "Linking", "Moving to the Trash", "Deleting" };
+
 // A folder has no size.
 QString SizeAndDate(const QString& path)
 {
@@ -83,25 +85,28 @@ struct TRefused
 {
     QHash<QString, TFile> Files; // by path
     TFileTransfer::TFacts Facts;
+
+    static QString Text() { return QObject::tr("This could not be moved to the trash."); }
+    static QString Verb() { return QObject::tr("&Delete for Good"); }
 };
+
+std::weak_ptr<TRefused> Refused; // while the bar asks about them
 
 void AskAboutRefused(const std::shared_ptr<TTransfer>& transfer)
 {
-    const QString text = QObject::tr("This could not be moved to the trash.");
     const TFileTransfer& files = transfer->Files;
     if (files.Failed.isEmpty() || !transfer->Window) // the program ends
-        return ShowFailures(transfer->Window, transfer->Title, text, files.Errors);
-    static std::weak_ptr<TRefused> standing; // in the bar
-    const auto refused = standing.expired() ? std::make_shared<TRefused>() : standing.lock();
-    standing = refused;
+        return ShowFailures(transfer->Window, transfer->Title, TRefused::Text(), files.Errors);
+    const auto refused = Refused.expired() ? std::make_shared<TRefused>() : Refused.lock();
+    Refused = refused;
     for (const TFile& file : files.Failed)
         refused->Files[file.Path] = file;
     for (const auto& [path, facts] : files.Refused)
         refused->Facts.insert_or_assign(path, facts);
-    AskInBar(transfer->Window, transfer->Title, text, files.Errors, QObject::tr("&Delete for Good"), [=] {
+    AskInBar(transfer->Window, transfer->Title, TRefused::Text(), files.Errors, TRefused::Verb(), [=] {
         QList<TFile> chosen;
         for (const TFile& file : transfer->Files.Failed)
-            if (transfer->Window && refused->Files.contains(file.Path)) // else another answer has it
+            if (transfer->Window && refused->Files.contains(file.Path)) // else it is kept, or another answer has it
                 chosen += refused->Files.take(file.Path);
         if (chosen.isEmpty())
             return;
@@ -139,7 +144,6 @@ void Run(const std::shared_ptr<TTransfer>& transfer, TWorker& worker)
 
 void Start(const std::shared_ptr<TTransfer>& transfer)
 {
-    static const char* const Titles[] = { "Copying", "Moving", "Linking", "Moving to the Trash", "Deleting" };
     transfer->Title = QObject::tr(Titles[transfer->Files.Kind]);
     transfer->Ticket = TTicket(transfer->Files.Sources->Chosen());
     const auto work = [transfer](TWorker& worker) { Run(transfer, worker); };
@@ -182,4 +186,15 @@ void StartTransfer(QWidget* window, TFileTransfer::TKind kind, std::shared_ptr<c
     transfer->Files.OnDeleted = DeletionListener;
     transfer->Done = std::move(done);
     Start(transfer);
+}
+
+void KeepRefused(const QStringList& paths)
+{
+    const auto refused = Refused.lock();
+    QStringList kept;
+    for (const QString& path : paths)
+        if (refused && refused->Files.remove(path))
+            kept += path + ": ";
+    if (!kept.isEmpty())
+        TakeBackFailures(QObject::tr(Titles[TFileTransfer::Trash]), TRefused::Text(), kept, TRefused::Verb());
 }

@@ -14,3 +14,6 @@ void StartTransfer(QWidget* window, TFileTransfer::TKind kind, std::shared_ptr<c
     const QString& folder, std::function<void()> done = {});
 void StartTransfer(QWidget* window, TFileTransfer::TKind kind, const QStringList& sources, const QString& folder,
     std::function<void()> done = {});
+
+// Whoever gives files a star, label or text that the trash has refused keeps them: they are no longer asked about.
+void KeepRefused(const QStringList& paths);

@@ -410,9 +410,10 @@ TEST_F(FileList, DeleteForGoodIsForWhatIsStillAsItWasRefused)
 {
     for (const char* name : { "f_whole/a", "f_rated/a", "f_rated/b", "f_filled/a" })
         Folder.Write(name);
-    Show(4);
+    Show(5);
     QStringList paths;
-    for (const char* name : { "f0000.txt", "f0001.txt", "f0002.txt", "f0003.txt", "f_whole", "f_rated", "f_filled" })
+    for (const char* name :
+        { "f0000.txt", "f0001.txt", "f0002.txt", "f0003.txt", "f0004.txt", "f_whole", "f_rated", "f_filled" })
         paths += Folder.Path(name);
     Refused = "f";
     const auto refuse = [&](const QStringList& files) {
@@ -424,6 +425,7 @@ TEST_F(FileList, DeleteForGoodIsForWhatIsStillAsItWasRefused)
     Folder.Write("f0001.txt", "rated, and then deleted all the same");
     refuse({ paths[1] });
     Refused.clear();
+    KeepRefused({ paths[4] }); // it got the star that it had
     ASSERT_TRUE(QFile::rename(paths[2], Folder.Path("kept.txt")));
     Folder.Write("f_rated/a", "rated");
     Folder.Write("f_filled/b");
@@ -432,7 +434,7 @@ TEST_F(FileList, DeleteForGoodIsForWhatIsStillAsItWasRefused)
         if (button->text().remove('&') == "Delete for Good")
             button->click();
     ASSERT_TRUE(WaitFor([] { return !LongWorkRunning() && BoxInBar("Not everything"); }));
-    EXPECT_EQ(Folder.Names(), QStringList({ "f0000.txt", "f_filled", "f_rated", "kept.txt" }));
+    EXPECT_EQ(Folder.Names(), QStringList({ "f0000.txt", "f0004.txt", "f_filled", "f_rated", "kept.txt" }));
     EXPECT_EQ(Folder.Names("f_rated").size() + Folder.Names("f_filled").size(), 4);
     EXPECT_EQ(BoxInBar()->informativeText().count("changed meanwhile"), 3) << qPrintable(BoxInBar()->informativeText());
     delete BoxInBar();
