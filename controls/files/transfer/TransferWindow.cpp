@@ -27,6 +27,19 @@ QString SizeAndDate(const QString& path)
     return file.isDir() ? date : size + ", " + date;
 }
 
+// As they were when they were refused the last time: nobody may have meant them as they are when the answer comes.
+struct TRefused
+{
+    QHash<QString, TFile> Files; // by path
+    TFileTransfer::TFacts Facts;
+    QSet<QString> Kept; // since their last Delete, and the folders that they are in
+
+    static QString Text() { return QObject::tr("This could not be moved to the trash."); }
+    static QString Verb() { return QObject::tr("&Delete for Good"); }
+};
+
+std::weak_ptr<TRefused> Refused; // while files go to the trash, or the bar asks about them
+
 struct TTransfer
 {
     QPointer<QWidget> Window;
@@ -38,6 +51,7 @@ struct TTransfer
     QPointer<TMessageBox> Question = {};
     std::function<void()> Done = {};
     std::optional<TTicket> Ticket = {}; // what earlier commands write into the files goes with them
+    std::shared_ptr<TRefused> Refused = {}; // by the trash
 
     void Ask(const QString& existing, const QStringList& facts, const std::function<void()>& answered)
     {
@@ -80,30 +94,22 @@ struct TTransfer
 
 void Start(const std::shared_ptr<TTransfer>& transfer);
 
-// As they were when they were refused the last time: nobody may have meant them as they are when the answer comes.
-struct TRefused
-{
-    QHash<QString, TFile> Files; // by path
-    TFileTransfer::TFacts Facts;
-
-    static QString Text() { return QObject::tr("This could not be moved to the trash."); }
-    static QString Verb() { return QObject::tr("&Delete for Good"); }
-};
-
-std::weak_ptr<TRefused> Refused; // while the bar asks about them
-
 void AskAboutRefused(const std::shared_ptr<TTransfer>& transfer)
 {
     const TFileTransfer& files = transfer->Files;
     if (files.Failed.isEmpty() || !transfer->Window) // the program ends
         return ShowFailures(transfer->Window, transfer->Title, TRefused::Text(), files.Errors);
-    const auto refused = Refused.expired() ? std::make_shared<TRefused>() : Refused.lock();
-    Refused = refused;
+    const auto refused = transfer->Refused;
     for (const TFile& file : files.Failed)
-        refused->Files[file.Path] = file;
+        if (!refused->Kept.contains(file.Path))
+            refused->Files[file.Path] = file;
+    QStringList errors = files.Errors;
+    errors.removeIf([&](const QString& line) { return refused->Kept.contains(line.section(": ", 0, 0)); });
+    if (errors.isEmpty())
+        return;
     for (const auto& [path, facts] : files.Refused)
         refused->Facts.insert_or_assign(path, facts);
-    AskInBar(transfer->Window, transfer->Title, TRefused::Text(), files.Errors, TRefused::Verb(), [=] {
+    AskInBar(transfer->Window, transfer->Title, TRefused::Text(), errors, TRefused::Verb(), [=] {
         QList<TFile> chosen;
         for (const TFile& file : transfer->Files.Failed)
             if (transfer->Window && refused->Files.contains(file.Path)) // else it is kept, or another answer has it
@@ -146,6 +152,12 @@ void Start(const std::shared_ptr<TTransfer>& transfer)
 {
     transfer->Title = QObject::tr(Titles[transfer->Files.Kind]);
     transfer->Ticket = TTicket(transfer->Files.Sources->Chosen());
+    if (transfer->Files.Kind == TFileTransfer::Trash) {
+        transfer->Refused = Refused.expired() ? std::make_shared<TRefused>() : Refused.lock();
+        Refused = transfer->Refused;
+        for (const QString& path : transfer->Files.Sources->Given())
+            transfer->Refused->Kept.remove(path);
+    }
     const auto work = [transfer](TWorker& worker) { Run(transfer, worker); };
     const auto end = [transfer] {
         delete transfer->Question; // it was stopped
@@ -192,9 +204,12 @@ void KeepRefused(const QStringList& paths)
 {
     const auto refused = Refused.lock();
     QStringList kept;
-    for (const QString& path : paths)
-        if (refused && refused->Files.remove(path))
-            kept += path + ": ";
+    for (const QString& path : refused ? paths : QStringList())
+        for (QString at = path; !at.isEmpty(); at.truncate(at.lastIndexOf(u'/'))) {
+            refused->Kept += at;
+            if (refused->Files.remove(at))
+                kept += at + ": ";
+        }
     if (!kept.isEmpty())
         TakeBackFailures(QObject::tr(Titles[TFileTransfer::Trash]), TRefused::Text(), kept, TRefused::Verb());
 }

@@ -410,10 +410,10 @@ TEST_F(FileList, DeleteForGoodIsForWhatIsStillAsItWasRefused)
 {
     for (const char* name : { "f_whole/a", "f_rated/a", "f_rated/b", "f_filled/a" })
         Folder.Write(name);
-    Show(5);
+    Show(6);
     QStringList paths;
-    for (const char* name :
-        { "f0000.txt", "f0001.txt", "f0002.txt", "f0003.txt", "f0004.txt", "f_whole", "f_rated", "f_filled" })
+    for (const char* name : { "f0000.txt", "f0001.txt", "f0002.txt", "f0003.txt", "f0004.txt", "f0005.txt", "f_whole",
+             "f_rated", "f_filled" })
         paths += Folder.Path(name);
     Refused = "f";
     const auto refuse = [&](const QStringList& files) {
@@ -423,6 +423,8 @@ TEST_F(FileList, DeleteForGoodIsForWhatIsStillAsItWasRefused)
     refuse(paths);
     Folder.Write("f0000.txt", "rated");
     Folder.Write("f0001.txt", "rated, and then deleted all the same");
+    StartTransfer(List.get(), TFileTransfer::Trash, { paths[5] }, {});
+    KeepRefused({ paths[5] }); // before the refusal has come
     refuse({ paths[1] });
     Refused.clear();
     KeepRefused({ paths[4] }); // it got the star that it had
@@ -434,7 +436,8 @@ TEST_F(FileList, DeleteForGoodIsForWhatIsStillAsItWasRefused)
         if (button->text().remove('&') == "Delete for Good")
             button->click();
     ASSERT_TRUE(WaitFor([] { return !LongWorkRunning() && BoxInBar("Not everything"); }));
-    EXPECT_EQ(Folder.Names(), QStringList({ "f0000.txt", "f0004.txt", "f_filled", "f_rated", "kept.txt" }));
+    EXPECT_EQ(
+        Folder.Names(), QStringList({ "f0000.txt", "f0004.txt", "f0005.txt", "f_filled", "f_rated", "kept.txt" }));
     EXPECT_EQ(Folder.Names("f_rated").size() + Folder.Names("f_filled").size(), 4);
     EXPECT_EQ(BoxInBar()->informativeText().count("changed meanwhile"), 3) << qPrintable(BoxInBar()->informativeText());
     delete BoxInBar();
