@@ -219,21 +219,26 @@ void ShowFailures(QWidget* window, const QString& title, const QString& sentence
         Tell(window, { QMessageBox::Warning, title, sentence, failures });
 }
 
-void TakeBackFailures(const QString& title, const QString& sentence, const QStringList& paths, const QString& verb)
+void TakeBackQuestion(const QString& title, const QString& question, const QString& verb,
+    const std::function<bool(const QString& line)>& isOver)
 {
-    const auto standing = Standing().find(title + '\n' + sentence + verb);
+    const auto standing = Standing().find(title + '\n' + question + verb);
     if (standing == Standing().end() || !standing->Box)
         return;
-    const auto isOver = [&paths](const QString& line) {
-        return std::ranges::any_of(paths, [&line](const QString& path) { return line.contains(path); });
-    };
     if (standing->Lines.removeIf(isOver) == 0 && !standing->Lines.isEmpty())
         return;
     TMessageBox& box = *standing->Box;
     if (standing->Lines.isEmpty())
         return box.reject();
-    SetMessageTexts(box, sentence, standing->Lines);
+    SetMessageTexts(box, question, standing->Lines);
     box.OpenInBar();
+}
+
+void TakeBackFailures(const QString& title, const QString& sentence, const QStringList& paths)
+{
+    TakeBackQuestion(title, sentence, {}, [&paths](const QString& line) {
+        return std::ranges::any_of(paths, [&line](const QString& path) { return line.contains(path); });
+    });
 }
 
 void AskInBar(QWidget* window, const QString& title, const QString& question, const QStringList& lines,

@@ -14,15 +14,16 @@ void ShowWarning(QWidget* window, const QString& title, const QString& sentence,
 void ShowInformation(QWidget* window, const QString& title, const QString& sentence, const QString& details = {});
 // One message for all that went wrong in work over many files; none when the list is empty.
 void ShowFailures(QWidget* window, const QString& title, const QString& sentence, const QStringList& failures);
-// The same work has succeeded since: what stands in the bar of these files, or names none, goes. With `verb` what was
-// asked about them.
-void TakeBackFailures(
-    const QString& title, const QString& sentence, const QStringList& paths, const QString& verb = {});
+// The same work has succeeded since: what stands in the bar of these files, or names none, goes.
+void TakeBackFailures(const QString& title, const QString& sentence, const QStringList& paths);
 
 // What work asks about single files: one question for all that come until the answer. When that is `verb`, `agree` runs
 // for each of them.
 void AskInBar(QWidget* window, const QString& title, const QString& question, const QStringList& lines,
     const QString& verb, const std::function<void()>& agree);
+// Of these lines nothing needs to be asked any more.
+void TakeBackQuestion(const QString& title, const QString& question, const QString& verb,
+    const std::function<bool(const QString& line)>& isOver);
 
 // One line for a moment, in the status bar or at the window's lower edge: the answer of a command whose work nothing
 // else shows. An empty one takes the last away.

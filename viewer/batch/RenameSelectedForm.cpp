@@ -2,6 +2,7 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/commands/StatusPanel.h"
+#include "controls/files/transfer/TransferWindow.h"
 #include "controls/widgets/NumberValidator.h"
 #include "platform/SideBySide.h"
 #include "platform/Ticket.h"
@@ -198,6 +199,7 @@ void TRenameSelectedForm::GoAndRenameClick()
 {
     fRows->SetPaths({});
     ShowStage(tr("Creating list..."));
+    KeepRefused(fPaths);
     Run(tr("%1 of %2 items were not renamed."),
         [this, files = fFollowed, mask = Mask(), ticket = TTicket(fPaths)](TWorker& worker, TOutcomes& outcomes) {
             ticket.Wait();

@@ -3,6 +3,7 @@
 #include "controls/commands/FollowedFiles.h"
 #include "controls/files/disk/FileTypes.h"
 #include "controls/files/transfer/FileOperations.h"
+#include "controls/files/transfer/TransferWindow.h"
 #include "imaging/io/metadata/SeenPictures.h"
 #include "platform/BriefWork.h"
 #include "platform/DateTexts.h"
@@ -456,6 +457,7 @@ bool TFileListModel::Rename(int row, const QString& newName, QString* error, con
     const TFileEntryPointer old = fEntries[size_t(row)];
     if (newName == old->Name)
         return true;
+    KeepRefused({ old->Path() });
     const auto rename = [old, newName, seen, ticket = TTicket({ old->File() })] {
         ticket.Wait();
         return IEHoldsWhatWasSeen(seen) ? RenameFile(old->File(), newName, old->ForeignName) : WhyMissing(seen.Path);

@@ -211,8 +211,8 @@ bool TFileTransfer::Discard(const TPlace& place)
     const QString path = QFile::decodeName(place.Path);
     const int error = MoveToTrash(place.Folder, path, place.Id);
     if (error != NoTrashHere)
-        return error == 0 || Fail(place.Path, error);
-    Errors += tr("%1: There is no trash on its volume.").arg(path);
+        return error == 0 || Fail(QFile::encodeName(fNames.Known), error);
+    Errors += tr("%1: There is no trash on its volume.").arg(fNames.Known);
     return false;
 }
 

@@ -38,6 +38,11 @@ struct TRefused
     static QString Verb() { return QObject::tr("&Delete for Good"); }
 };
 
+QString FileOf(const QString& error) // which begins with its path
+{
+    return error.section(": ", 0, -2);
+}
+
 std::weak_ptr<TRefused> Refused; // while files go to the trash, or the bar asks about them
 
 struct TTransfer
@@ -100,11 +105,16 @@ void AskAboutRefused(const std::shared_ptr<TTransfer>& transfer)
     if (files.Failed.isEmpty() || !transfer->Window) // the program ends
         return ShowFailures(transfer->Window, transfer->Title, TRefused::Text(), files.Errors);
     const auto refused = transfer->Refused;
+    const QStringList& given = files.Sources->Given();
+    const QSet<QString> names(given.begin(), given.end());
+    QSet<QString> kept;
     for (const TFile& file : files.Failed)
-        if (!refused->Kept.contains(file.Path))
+        if (refused->Kept.contains(file.Path) || !names.contains(file.Path)) // it has got another name since
+            kept += file.Path;
+        else
             refused->Files[file.Path] = file;
     QStringList errors = files.Errors;
-    errors.removeIf([&](const QString& line) { return refused->Kept.contains(line.section(": ", 0, 0)); });
+    errors.removeIf([&kept](const QString& line) { return kept.contains(FileOf(line)); });
     if (errors.isEmpty())
         return;
     for (const auto& [path, facts] : files.Refused)
@@ -152,9 +162,12 @@ void Start(const std::shared_ptr<TTransfer>& transfer)
 {
     transfer->Title = QObject::tr(Titles[transfer->Files.Kind]);
     transfer->Ticket = TTicket(transfer->Files.Sources->Chosen());
+    if (transfer->Files.Kind == TFileTransfer::Move)
+        KeepRefused(transfer->Files.Sources->Given());
     if (transfer->Files.Kind == TFileTransfer::Trash) {
-        transfer->Refused = Refused.expired() ? std::make_shared<TRefused>() : Refused.lock();
-        Refused = transfer->Refused;
+        transfer->Refused = Refused.lock();
+        if (!transfer->Refused)
+            Refused = transfer->Refused = std::make_shared<TRefused>();
         for (const QString& path : transfer->Files.Sources->Given())
             transfer->Refused->Kept.remove(path);
     }
@@ -203,13 +216,14 @@ void StartTransfer(QWidget* window, TFileTransfer::TKind kind, std::shared_ptr<c
 void KeepRefused(const QStringList& paths)
 {
     const auto refused = Refused.lock();
-    QStringList kept;
+    QSet<QString> kept;
     for (const QString& path : refused ? paths : QStringList())
         for (QString at = path; !at.isEmpty(); at.truncate(at.lastIndexOf(u'/'))) {
             refused->Kept += at;
             if (refused->Files.remove(at))
-                kept += at + ": ";
+                kept += at;
         }
     if (!kept.isEmpty())
-        TakeBackFailures(QObject::tr(Titles[TFileTransfer::Trash]), TRefused::Text(), kept, TRefused::Verb());
+        TakeBackQuestion(QObject::tr(Titles[TFileTransfer::Trash]), TRefused::Text(), TRefused::Verb(),
+            [&kept](const QString& line) { return kept.contains(FileOf(line)); });
 }

@@ -15,5 +15,6 @@ void StartTransfer(QWidget* window, TFileTransfer::TKind kind, std::shared_ptr<c
 void StartTransfer(QWidget* window, TFileTransfer::TKind kind, const QStringList& sources, const QString& folder,
     std::function<void()> done = {});
 
-// Whoever gives files a star, label or text that the trash has refused keeps them: they are no longer asked about.
+// Whoever gives files a star, label, text or name, or moves them, keeps them: when the trash refuses them, or has done
+// so, they aren't asked about.
 void KeepRefused(const QStringList& paths);
