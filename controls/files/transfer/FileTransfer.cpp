@@ -165,7 +165,7 @@ void TFileTransfer::Take(const TSource& source)
         if (Stopped)
             Left += given;
         else
-            Failed += now;
+            Failed[given] = now;
     }
 }
 

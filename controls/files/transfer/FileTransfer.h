@@ -8,6 +8,7 @@
 #include "controls/files/transfer/LeavingFiles.h"
 #include "platform/OpenFolder.h"
 
+#include <QMap>
 #include <QStringList>
 
 #include <array>
@@ -44,7 +45,7 @@ public:
     void Run();
 
     QStringList Errors; // sentences for the user
-    QList<TFile> Failed; // the sources that failed, and are still where they were
+    QMap<QString, TFile> Failed; // the sources that failed, and are still where they were, by their given names
     TFacts Refused; // by the trash, as they were in that moment
     QStringList Left; // those whose turn didn't come or end before it was stopped
 

@@ -105,11 +105,9 @@ void AskAboutRefused(const std::shared_ptr<TTransfer>& transfer)
     if (files.Failed.isEmpty() || !transfer->Window) // the program ends
         return ShowFailures(transfer->Window, transfer->Title, TRefused::Text(), files.Errors);
     const auto refused = transfer->Refused;
-    const QStringList& given = files.Sources->Given();
-    const QSet<QString> names(given.begin(), given.end());
     QSet<QString> kept;
-    for (const TFile& file : files.Failed)
-        if (refused->Kept.contains(file.Path) || !names.contains(file.Path)) // it has got another name since
+    for (const auto& [given, file] : files.Failed.asKeyValueRange()) // it may have got another name since
+        if (refused->Kept.contains(given) || refused->Kept.contains(file.Path))
             kept += file.Path;
         else
             refused->Files[file.Path] = file;
