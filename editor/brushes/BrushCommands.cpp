@@ -27,7 +27,7 @@ struct TRetouchButton
 };
 
 const TRetouchButton Buttons[] = {
-    { "BlurButton", "blurimage",
+    { "BlurButton", "blurfx",
         { { "BlurTool", iermBlur }, { "MotionBlurTool", iermMotionBlur }, { "UnSharpenTool", iermUnsharpen },
             { "SmoothTool", iermSmooth } } },
     { "SharpenButton", "sharpenimage",
