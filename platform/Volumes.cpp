@@ -115,7 +115,7 @@ const QStringList& PlacesOfDesktop(const QString& mount)
 } // namespace
 
 // A line: id, parent, device number, root, place, options, optional fields, "-", type, device, options.
-std::vector<TVolume> ParseMounts(const QByteArray& mountinfo)
+std::vector<TVolume> ParseMounts(const QByteArray& mountinfo, bool alsoOfSystem)
 {
     const QString hardDisk = QStringLiteral("drive-harddisk");
     // Always there, though the system doesn't list it inside every container.
@@ -128,7 +128,7 @@ std::vector<TVolume> ParseMounts(const QByteArray& mountinfo)
             continue;
         QString path = Unescape(fields[4]);
         const TDrive& drive = DriveOfType(fields[dash + 1]);
-        if (!drive.IsOfDesktop && !HoldsFilesOfUsers(path, fields[dash + 1], fields[dash + 2]))
+        if (!alsoOfSystem && !drive.IsOfDesktop && !HoldsFilesOfUsers(path, fields[dash + 1], fields[dash + 2]))
             continue;
         bool removable = path.startsWith(QLatin1String("/media/")) || path.startsWith(QLatin1String("/run/media/"));
         TVolume volume { path, path.mid(path.lastIndexOf(QLatin1Char('/')) + 1),
@@ -142,10 +142,15 @@ std::vector<TVolume> ParseMounts(const QByteArray& mountinfo)
     return volumes;
 }
 
-std::vector<TVolume> ListedVolumes()
+static QByteArray ReadMounts()
 {
     QFile mounts(MountsFile);
-    return ParseMounts(mounts.open(QIODevice::ReadOnly) ? mounts.readAll() : QByteArray());
+    return mounts.open(QIODevice::ReadOnly) ? mounts.readAll() : QByteArray();
+}
+
+std::vector<TVolume> ListedVolumes()
+{
+    return ParseMounts(ReadMounts());
 }
 
 TVolume VolumeOf(const std::vector<TVolume>& volumes, const QString& path)
@@ -191,6 +196,12 @@ static TVolume VolumeBehind(const std::vector<TVolume>& volumes, const QString& 
 TVolume VolumeOf(const QString& path)
 {
     return VolumeBehind(ListedVolumes(), path);
+}
+
+QString MountPointOf(const QString& path)
+{
+    const std::vector<TVolume> mounts = ParseMounts(ReadMounts(), true);
+    return VolumeOf(mounts, FollowLinks(mounts, path)).Path;
 }
 
 std::vector<TVolume> MountedVolumes()

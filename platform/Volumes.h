@@ -18,10 +18,13 @@ struct TVolume
 };
 
 // As the system lists them. The mount of the desktop's network places stands for all of these.
-std::vector<TVolume> ParseMounts(const QByteArray& mountinfo);
+std::vector<TVolume> ParseMounts(const QByteArray& mountinfo, bool alsoOfSystem = false);
 std::vector<TVolume> ListedVolumes();
 TVolume VolumeOf(const std::vector<TVolume>& volumes, const QString& path); // the innermost that holds it
 TVolume VolumeOf(const QString& path); // also through links
+// Where the innermost mount of any kind is that holds it, also through links. When a drive has gone, its empty folder
+// may be left, and belongs to another one.
+QString MountPointOf(const QString& path);
 QString FollowLinks(const std::vector<TVolume>& volumes, QString path); // as far as no network volume must be asked
 
 std::vector<TVolume> MountedVolumes(); // on the window thread

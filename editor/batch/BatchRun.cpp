@@ -430,6 +430,8 @@ private:
             return { shown };
         if (fJob.Output->Folder.isEmpty() && path.isEmpty())
             Fail(tr("It has no source folder, since it was never saved."));
+        if (fJob.Output->Folder.isEmpty() && !document.IsFolderThere())
+            Fail(tr("Its folder isn't there any more."));
         if (target.Replaces() && QFileInfo(target.Path) == QFileInfo(path)) {
             RequireFile(document); // the question was about the picture that was in it then
             target.Replaced = IEStampOfFile(target.Path); // new metadata is taken over

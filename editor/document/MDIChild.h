@@ -40,6 +40,7 @@ public:
     // ---- Its name. The caption follows name, size and zoom by itself.
     QString FileName() const { return fWork.Picture().File.Path(); } // empty: it has no file yet
     [[nodiscard]] bool FindFile(); // false: the file is gone, or it holds another picture now
+    bool IsFolderThere() const { return fWork.Picture().File.IsFolderThere(); }
     void TakeNewMetadata(TIOParams& params) const; // that others have written into the file since it was opened
     QString Name() const { return fWork.Name(); } // the path, or "New1"
     QString ShortName() const;

@@ -259,7 +259,7 @@ bool TDocumentSaver::SaveAs(TMDIChild& document)
 {
     document.EndEditing();
     // The dialog would begin among the pictures, where whoever confirms it takes the photo on the drive for saved.
-    if (const QString own = document.FileName(); !own.isEmpty() && !IsFolderThere(QFileInfo(own).path())
+    if (const QString own = document.FileName(); !own.isEmpty() && !document.IsFolderThere()
         && !Confirm(document.window(), QObject::tr("Save As"),
             (VolumeAnswers(own) ? QObject::tr("Its folder isn't there any more.") : NoAnswerText(own)) + ' '
                 + QObject::tr("Save the picture elsewhere?"),
@@ -291,7 +291,7 @@ void TDocumentSaver::PrepareDialog(const TMDIChild& document)
     fDialog.FileName.clear();
     fDialog.FileInSight = answers ? document.FileName() : QString();
     if (!document.FileName().isEmpty())
-        fDialog.InitialDir = known.path();
+        fDialog.InitialDir = document.IsFolderThere() ? known.path() : QString();
     const int own = document.SuitableFormat != ioUnknown
         ? document.SuitableFormat
         : IEFileTypeToSave(answers ? document.FileName() : known.fileName());

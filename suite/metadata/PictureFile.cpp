@@ -4,15 +4,15 @@
 #include "platform/SeekableFile.h"
 #include "platform/Volumes.h"
 
-#include <QFile>
+#include <QFileInfo>
 
 TPictureFile::TPictureFile(const QString& path, const TIESavedFile& saved)
-    : fPath(path)
-    , fWatch(path.isEmpty() ? nullptr : WatchNames({ path }))
+    : fWatch(path.isEmpty() ? nullptr : WatchNames({ path }))
     , fMoves(MovedFiles().Count())
     , fStamp(saved.Stamp)
     , fImageData(saved.ImageData)
 {
+    SetPath(path);
     if (path.isEmpty() || !fImageData.isEmpty())
         return;
     QFile file(path);
@@ -34,6 +34,18 @@ bool TPictureFile::IsUntouched() const
     return !fImageData.isEmpty() && VolumeAnswers(fPath) && IEStampOfFile(fPath) == fStamp;
 }
 
+bool TPictureFile::IsFolderThere() const
+{
+    return ::IsFolderThere(QFileInfo(fPath).path())
+        && (MountPointOf(fPath).size() >= fMountPoint.size() || IsIn(fPath)); // some are mounted when they are used
+}
+
+void TPictureFile::SetPath(const QString& path)
+{
+    fPath = path;
+    fMountPoint = path.isEmpty() ? QString() : MountPointOf(path);
+}
+
 bool TPictureFile::IsIn(const QString& path, bool mayHaveGrown) const
 {
     QFile opened(path), file(path), grown(path); // what a network drive tells of others may be outdated
@@ -50,7 +62,7 @@ bool TPictureFile::Follow(const TFileMoves& moves)
     fMoves = std::max(fMoves, told);
     if (moved == fPath || IsIn(fPath))
         return false;
-    fPath = moved;
+    SetPath(moved);
     return true;
 }
 
@@ -62,7 +74,7 @@ bool TPictureFile::Find(bool mayHaveGrown)
     const QString path = NewPath(fPath, moves);
     if (path == fPath || !IsIn(path, mayHaveGrown))
         return false;
-    fPath = path;
+    SetPath(path);
     fMoves += moves.size();
     return true;
 }

@@ -27,12 +27,16 @@ public:
     // The same for whoever writes only metadata: also where the picture was read while it was still being copied.
     [[nodiscard]] bool FindForMetadata() { return Find(true); }
     bool IsUntouched() const; // not even its metadata have changed
+    // False also when its drive has gone, and the folder where that was mounted is left: what is saved there is hidden
+    // when the drive comes back.
+    bool IsFolderThere() const;
 
 private:
     bool IsIn(const QString& path, bool mayHaveGrown = false) const;
     bool Find(bool mayHaveGrown);
+    void SetPath(const QString& path);
 
-    QString fPath;
+    QString fPath, fMountPoint;
     std::shared_ptr<TWatchedFolders> fWatch;
     qint64 fMoves = 0; // that were done before
     TFileStamp fStamp;

@@ -10,6 +10,8 @@
 #include <QSpinBox>
 #include <QTest>
 
+#include <sys/mount.h>
+
 namespace {
 
 class Batch : public TMainFormTest
@@ -191,6 +193,22 @@ TEST_F(Batch, AnOpenPictureWhoseFileWasReplacedIsInNoFile)
     EXPECT_EQ(Folder.Names().join(' '), "a.png b.bmp b.png");
     EXPECT_TRUE(Frame.MDIChildren().first()->HasUnsavedWork());
     EXPECT_FALSE(Frame.MDIChildren().last()->HasUnsavedWork());
+}
+
+TEST_F(Batch, NoSaveIsHiddenInTheFolderWhereADriveWasMounted)
+{
+    const QByteArray drive = QFile::encodeName(Folder.MakeFolder("drive"));
+    if (mount("none", drive.constData(), "tmpfs", 0, nullptr) != 0)
+        GTEST_SKIP() << "needs the right to mount";
+    Frame.OpenImageFile(Write("drive/a.png", NoisyPicture(30, 20)));
+    Run("Negative1");
+    ASSERT_EQ(umount2(drive.constData(), MNT_DETACH), 0);
+    Messages.Answer = "Cancel";
+    Run("FileSaveAsItem");
+    EXPECT_TRUE(Messages.Texts.value(0).contains("elsewhere")) << qPrintable(Messages.Texts.join('|'));
+    RunBatch({ "Sepia" }, [](QDialog& dialog) { ConvertTo(dialog, "Same as Source", "PNG"); });
+    EXPECT_EQ(Folder.Names("drive"), QStringList());
+    EXPECT_TRUE(Document().HasUnsavedWork());
 }
 
 // Whoever looks at the file sees the sides that were typed, and so does who ignores its orientation.
