@@ -164,7 +164,7 @@ std::vector<TBatchStep> TBatchActions::MetadataSteps() const
 {
     if (const auto part = TMetadataPart(fMetadata.Value()); fMetadata <= mpAll)
         return { { {}, [part](TProc, TIOParams& params) { ClearMetadata(params, part); },
-            [part](const QString& path) { ClearMetadataInFile(path, part); } } };
+            [part](const QString& path) { ClearMetadataInFile(IEFileAt(path), part); } } };
     if (fMetadata.Items[fMetadata].isEmpty())
         return {};
     const auto update = [](TProc proc, TIOParams& params) {

@@ -116,27 +116,37 @@ private:
             std::rethrow_exception(failure);
     }
 
+    // After a question: it may have another name by now, and another photo its old one.
+    static TFile FileOf(TMDIChild& document)
+    {
+        RequireVolume(document.FileName());
+        if (!document.FindFile())
+            Fail(document.FileName() + '\n' + tr("The file is gone, or it holds another picture now."));
+        return IEFileAt(document.FileName());
+    }
+
     void Clear(const TClearRow& row)
     {
-        const QString path = SelectedPath();
+        const QString asked = SelectedPath();
+        TMDIChild& shown = fFrame.Document();
         if (!Confirm(&fFrame.Window(), tr("Clear Metadata"),
                 tr("Clear %1 in this file now?").arg(row.Part == mpAll ? tr("all metadata") : tr(row.Text)),
-                path + '\n' + tr("It can't be undone."), tr("&Clear")))
+                asked + '\n' + tr("It can't be undone."), tr("&Clear")))
             return;
-        RequireVolume(path);
+        const TFile file = FileOf(shown);
         fFrame.ShowProgress(0);
-        const QList<TMDIChild*> documents = DocumentsOf(path);
-        WriteBeside(tr("Clear Metadata"), [&] { ClearMetadataInFile(path, row.Part); });
+        const QList<TMDIChild*> documents = DocumentsOf(file.Path);
+        WriteBeside(tr("Clear Metadata"), [&] { ClearMetadataInFile(file, row.Part); });
         for (TMDIChild* document : documents) {
             if (!document->FindFile()) // without the film behind the photo it looks like another one
-                document->SetFileName(path);
+                document->SetFileName(file.Path);
             ClearMetadata(document->IO().Params(), row.Part);
         }
         if (row.Part == mpXMP || row.Part == mpAll) {
-            const int estimate = EstimateJpegQualityOfFile(path);
-            fFrame.Document().IO().Params().JPEG_Quality = estimate > 0 ? estimate : QualityWithoutEstimate;
+            const int estimate = EstimateJpegQualityOfFile(file.Path);
+            shown.IO().Params().JPEG_Quality = estimate > 0 ? estimate : QualityWithoutEstimate;
         }
-        Tell(tr("Cleared in %1: %2").arg(fFrame.Document().ShortName(), tr(row.Text)));
+        Tell(tr("Cleared in %1: %2").arg(shown.ShortName(), tr(row.Text)));
     }
 
     void ReplaceEXIFThumbnail1Click()
@@ -144,19 +154,20 @@ private:
         if (const TIEThumbnail& old = fFrame.Document().IO().Params().EXIF_Bitmap; !old || old->IsEmpty())
             return ShowInformation(&fFrame.Window(), tr("Replace EXIF Thumbnail"),
                 tr("Cannot replace thumbnail, image has no EXIF thumbnail."));
-        const QString path = SelectedPath();
+        std::ignore = SelectedPath(); // ends here where it has no file for this
+        TMDIChild& shown = fFrame.Document();
         const QString source = ChooseImageFile(fFrame);
         if (source.isEmpty())
             return;
         fFrame.ShowProgress(0);
         const TIEBitmap thumbnail = LoadAsThumbnail(source);
-        RequireVolume(path);
-        WriteBeside(tr("Replace EXIF Thumbnail"), [&] { ReplaceThumbnailInFile(path, thumbnail); });
-        for (const TMDIChild* document : DocumentsOf(path)) {
+        const TFile file = FileOf(shown);
+        WriteBeside(tr("Replace EXIF Thumbnail"), [&] { ReplaceThumbnailInFile(file, thumbnail); });
+        for (const TMDIChild* document : DocumentsOf(file.Path)) {
             document->IO().Params().EXIF_Bitmap = std::make_unique<TIEBitmap>(thumbnail);
             document->IO().Params().EXIF_IsThumbnailChosen = true;
         }
-        Tell(tr("The EXIF thumbnail of %1 was replaced.").arg(fFrame.Document().ShortName()));
+        Tell(tr("The EXIF thumbnail of %1 was replaced.").arg(shown.ShortName()));
     }
 
     TEditorFrame& fFrame;

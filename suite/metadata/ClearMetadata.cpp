@@ -281,20 +281,20 @@ private:
 };
 
 // It is replaced once, when all changes have succeeded.
-void EditFile(const QString& path, const std::function<void(TJpegFile&)>& edit)
+void EditFile(const TFile& file, const std::function<void(TJpegFile&)>& edit)
 {
-    TSafeFile file(path);
+    TSafeFile output(file);
     QFile old;
-    if (!file.Open() || !file.ReadOld(old))
-        Fail(file.Error());
+    if (!output.Open() || !output.ReadOld(old))
+        Fail(output.Error());
     const QByteArray before = old.readAll();
     if (old.error() != QFile::NoError)
-        Fail(path + ": " + old.errorString());
-    TJpegFile jpeg(path, before);
+        Fail(file.Path + ": " + old.errorString());
+    TJpegFile jpeg(file.Path, before);
     edit(jpeg);
     const QByteArray& now = jpeg.Bytes();
-    if (now != before && (file.Device().write(now) != now.size() || !file.Commit()))
-        Fail(file.Error());
+    if (now != before && (output.Device().write(now) != now.size() || !output.Commit()))
+        Fail(output.Error());
 }
 
 void ClearIn(TJpegFile& file, TMetadataPart part)
@@ -382,9 +382,9 @@ QByteArray WithoutMetadata(const QByteArray& jpeg, bool keepsComments)
     return WithoutSegments(jpeg, keepsComments ? TSegmentTest(isNoComment) : IsMetadata);
 }
 
-void ClearMetadataInFile(const QString& path, TMetadataPart part)
+void ClearMetadataInFile(const TFile& file, TMetadataPart part)
 {
-    EditFile(path, [part](TJpegFile& file) { ClearIn(file, part); });
+    EditFile(file, [part](TJpegFile& jpeg) { ClearIn(jpeg, part); });
 }
 
 QByteArray WithoutMetadata(const QByteArray& jpeg, TMetadataPart part, const QString& path)
@@ -394,11 +394,11 @@ QByteArray WithoutMetadata(const QByteArray& jpeg, TMetadataPart part, const QSt
     return file.Bytes();
 }
 
-void ReplaceThumbnailInFile(const QString& path, const TIEBitmap& upright)
+void ReplaceThumbnailInFile(const TFile& file, const TIEBitmap& upright)
 {
     const auto put = [&upright](TIOParams& params) {
         params.EXIF_Bitmap = std::make_unique<TIEBitmap>(upright);
         params.EXIF_HasEXIFData = true;
     };
-    EditFile(path, [&put](TJpegFile& file) { file.Edit(&TZidarUdIO::InjectJpegEXIF, put); });
+    EditFile(file, [&put](TJpegFile& jpeg) { jpeg.Edit(&TZidarUdIO::InjectJpegEXIF, put); });
 }

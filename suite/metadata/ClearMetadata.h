@@ -1,7 +1,7 @@
 // Takes metadata out of a record, or out of a JPEG file, whose compressed picture stays as it is. Works on any thread.
 #pragma once
 
-#include <QString>
+#include "platform/FileId.h"
 
 class TIEBitmap;
 class TIOParams;
@@ -30,5 +30,5 @@ QByteArray WithoutMetadata(const QByteArray& jpeg, bool keepsComments);
 
 // These throw with the reason, which names the path, and the file is as it was.
 [[nodiscard]] QByteArray WithoutMetadata(const QByteArray& jpeg, TMetadataPart part, const QString& path);
-void ClearMetadataInFile(const QString& path, TMetadataPart part);
-void ReplaceThumbnailInFile(const QString& path, const TIEBitmap& upright);
+void ClearMetadataInFile(const TFile& file, TMetadataPart part);
+void ReplaceThumbnailInFile(const TFile& file, const TIEBitmap& upright);

@@ -1,3 +1,4 @@
+#include "controls/commands/MovedFiles.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "imaging/codecs/jpeg/JpegLayout.h"
 #include "imaging/io/blocks/IptcInfo.h"
@@ -200,6 +201,38 @@ TEST_F(Metadata, OnlyAThumbnailThatIsThereIsReplaced)
         Run("UpdateExifThumbnail1");
         SaveAs("b.jpg");
         EXPECT_EQ(TImageRecord(Folder.Path("b.jpg")).Params().EXIF_Bitmap->Height(), height);
+    }
+}
+
+TEST_F(Metadata, APhotoThatGetsTheNameWhileAQuestionStandsIsLeftAlone)
+{
+    struct TOthers : QObject
+    {
+        bool eventFilter(QObject* object, QEvent* event) override
+        {
+            if (event->type() == QEvent::Show && qobject_cast<QDialog*>(object) && Act)
+                std::exchange(Act, nullptr)();
+            return false;
+        }
+        std::function<void()> Act;
+    } others;
+    qApp->installEventFilter(&others);
+    Folder.WritePicture("plain.jpg", { 400, 100 });
+    const QString path = Folder.Path("a.jpg"), moved = Folder.Path("moved.jpg");
+    for (const char* command : { "ClearAll1", "ReplaceEXIFThumbnail1" }) {
+        QFile::remove(moved);
+        Frame.OpenImageFile(Write("a.jpg", NoisyPicture(64, 48), Describe));
+        const QString next = Write("next.jpg", NoisyPicture(48, 64), Describe);
+        const QByteArray own = Folder.Read("a.jpg"), other = Folder.Read("next.jpg");
+        others.Act = [&] {
+            ASSERT_TRUE(QFile::rename(path, moved) && QFile::rename(next, path));
+            MovedFiles().Tell({ { path, moved } });
+        };
+        if (command == QByteArray("ReplaceEXIFThumbnail1"))
+            WillChoose("plain.jpg", "OpenZidarUdDialog");
+        Run(command);
+        EXPECT_TRUE(Folder.Read("a.jpg") == other) << command;
+        EXPECT_TRUE(QFile::exists(moved) && Folder.Read("moved.jpg") != own) << command;
     }
 }
 

@@ -21,6 +21,6 @@ TEST(ClearMetadata, KeepsWhatAnotherProgramWritesMeanwhile)
     const QString path = folder.WritePicture("a.jpg");
     folder.Write("a.jpg", folder.Read("a.jpg").insert(2, "\xFF\xFE\0\x04me", 6)); // a comment
     DuringSave = [&] { folder.Write("a.jpg", "with a star"); };
-    EXPECT_THROW(ClearMetadataInFile(path, mpAll), std::runtime_error);
+    EXPECT_THROW(ClearMetadataInFile(IEFileAt(path), mpAll), std::runtime_error);
     EXPECT_EQ(folder.Read("a.jpg"), "with a star");
 }
