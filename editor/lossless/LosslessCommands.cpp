@@ -64,7 +64,7 @@ public:
     {
         fFile = TPictureFile(path);
         fIsReplaced = false;
-        fMayWrite.clear();
+        fWritten.clear();
         fOutcome->SetText(tr("\"Transform\" writes the file at once."));
         Load(*fOriginal, path);
         fOriginal->Deselect();
@@ -76,7 +76,7 @@ public:
         return isAccepted;
     }
     bool IsReplaced() const { return fIsReplaced; }
-    const QStringList& Written() const { return fMayWrite; }
+    QStringList Written() const { return fWritten.keys(); }
 
 private:
     void AddView(QBoxLayout& row, const QString& title, TZidarUdView& view, TZidarUdView& other)
@@ -120,6 +120,12 @@ private:
         fOriginal->setToolTip(text);
         fResult->setToolTip(text);
     }
+    // Without a question. What others have written into a result since would be lost; the photo itself keeps it.
+    bool MayWriteAgain(const QString& target) const
+    {
+        const auto written = fWritten.constFind(target);
+        return written != fWritten.cend() && (target == fFile.Path() || IEStampOfFile(target) == *written);
+    }
     void TransformButtonClick()
     {
         TLosslessOptions options = fChoices.Chosen();
@@ -133,15 +139,15 @@ private:
         if (IsAsWanted(fFile.Path(), options))
             return fOutcome->SetText(tr("It stands upright already, so it stays as it is."));
         const QString target = LosslessResultPath(fFile.Path(), options);
-        if (!fMayWrite.contains(target)
+        if (!MayWriteAgain(target)
             && !(MayReplaceFiles(this, windowTitle(), { target })
                 && MayLoseFurtherContents(this, windowTitle(), { target }, { .KeepsFilm = options.KeepsFilm() })))
             return;
-        fMayWrite += target; // also again
         TLosslessResult result;
         const auto transform = [&](TWorker&) { result = JpegLosslessTransformFile(fFile.Path(), options); };
         if (!WaitWithProgress(this, windowTitle(), transform) && result.Path.isEmpty())
             return; // the reason was shown
+        fWritten[result.Path] = result.Written;
         fOutcome->SetText((result.Remark() + ' ' + tr("Saved as %1").arg(result.Path)).trimmed());
         SetTransformed(true);
         Load(*fResult, result.Path);
@@ -163,7 +169,7 @@ private:
     QPushButton *fTransform, *fOk;
     TPictureFile fFile;
     bool fIsReplaced = false;
-    QStringList fMayWrite; // files that are new, or that the user has agreed to replace
+    QHash<QString, TFileStamp> fWritten; // as they were then
 };
 
 void LosslessTransform1Click(TEditorFrame& frame)

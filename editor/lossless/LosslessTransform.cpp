@@ -99,7 +99,7 @@ QString LosslessResultPath(const QString& path, const TLosslessOptions& options)
 
 TLosslessResult JpegLosslessTransformFile(const QString& path, const TLosslessOptions& options)
 {
-    TLosslessResult result { LosslessResultPath(path, options), {} };
+    TLosslessResult result { LosslessResultPath(path, options) };
     QFile source(path);
     TSafeFile file(result.Path, options.OnlyNewFile ? TSafeFile::New : TSafeFile::Known);
     if (options.KeepOriginal && !IEOpenForReading(source))
@@ -115,8 +115,9 @@ TLosslessResult JpegLosslessTransformFile(const QString& path, const TLosslessOp
     }
     if (!file.Commit())
         Fail(file.Error());
+    result.Written = file.Written();
     const timespec times[] = { { 0, UTIME_OMIT }, before.st_mtim };
-    if (options.KeepModified)
-        utimensat(AT_FDCWD, QFile::encodeName(result.Path), times, 0);
+    if (options.KeepModified && utimensat(AT_FDCWD, QFile::encodeName(result.Path), times, 0) == 0)
+        result.Written.Time = IEStampOfFile(result.Path).Time;
     return result;
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "imaging/io/libjpeg/JpegEngine.h"
+#include "platform/FileId.h"
 
 #include <QRect>
 
@@ -26,7 +27,8 @@ struct TLosslessOptions
 struct TLosslessResult
 {
     QString Path;
-    QSize Trimmed; // of the width and height, where edges aren't whole blocks, which can't be moved
+    TFileStamp Written = {}; // what has that path then
+    QSize Trimmed = {}; // of the width and height, where edges aren't whole blocks, which can't be moved
 
     QString Remark() const; // for the user, where something was cut off
 };

@@ -2,8 +2,7 @@
 #include "imaging/codecs/jpeg/JpegLayout.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/icc/IccProfile.h"
-#include "tests/controls/files/Fixture.h"
-#include "tests/support/Pictures.h"
+#include "tests/editor/MainFormFixture.h"
 
 #include <QProcess>
 
@@ -148,6 +147,27 @@ TEST_F(Lossless, ADamagedFileIsNotReplaced)
         EXPECT_EQ(Folder.Read("a.JPG"), content);
     }
     EXPECT_EQ(Folder.Names(), QStringList("a.JPG"));
+}
+
+using LosslessWindow = TMainFormTest;
+
+TEST_F(LosslessWindow, ReplacesAResultUnaskedOnlyAsItWasWritten)
+{
+    constexpr char Result[] = "a_LosslessTransform.jpg";
+    Frame.OpenImageFile(Write("a.jpg", NoisyPicture(64, 48)));
+    WhenShown("Lossless Transform", [&](QDialog& dialog) {
+        auto& transform = Control<QAbstractButton>(dialog, "TransformButton");
+        transform.click();
+        transform.click();
+        EXPECT_EQ(Messages.Texts, QStringList());
+        const QByteArray edited = Folder.Read(Result) + "by others";
+        Folder.Write(Result, edited);
+        transform.click();
+        EXPECT_EQ(Messages.Texts.size(), 1);
+        EXPECT_TRUE(Folder.Read(Result) == edited);
+    });
+    Run("LosslessTransform1");
+    EXPECT_TRUE(QFile::exists(Folder.Path(Result)));
 }
 
 } // namespace
