@@ -1,5 +1,6 @@
 #include "suite/application/ShownControls.h"
 
+#include "controls/dialogs/files/ChosenName.h"
 #include "controls/dialogs/files/PlainIcons.h"
 #include "platform/BriefWork.h"
 #include "platform/Volumes.h"
@@ -227,6 +228,7 @@ void PrepareControl(QObject& control)
     if (auto* dialog = qobject_cast<QFileDialog*>(&control)) {
         LookIntoNoFile(*dialog);
         FollowTypedPath(*dialog);
+        KeepChosenName(*dialog);
         LeaveHangingFolders(*dialog);
     }
     if (const auto* box = qobject_cast<QDialogButtonBox*>(&control))

@@ -1,7 +1,7 @@
 #include "suite/launch/ListFiles.h"
 
-#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
+#include "controls/dialogs/files/ChosenName.h"
 #include "imaging/io/sources/Download.h"
 #include "platform/Failure.h"
 #include "platform/TextFile.h"
@@ -22,7 +22,7 @@ QString ChooseListFile(QWidget& window, const QString& title, const QString& fil
     dialog.setAcceptMode(mode);
     dialog.setFileMode(mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile : QFileDialog::AnyFile);
     dialog.setDefaultSuffix("VFL");
-    return WaitForAnswer(dialog) ? dialog.selectedFiles().value(0) : QString();
+    return WaitForFiles(dialog).value(0);
 }
 
 bool ReadEntries(QFile& file, QStringList& entries)

@@ -1,7 +1,7 @@
 #include "suite/launch/ProgramsChooser.h"
 
-#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
+#include "controls/dialogs/files/ChosenName.h"
 #include "controls/dialogs/files/PlainIcons.h"
 #include "controls/widgets/KeepChosen.h"
 #include "platform/SettingsFolders.h"
@@ -37,7 +37,7 @@ QString AskForProgram(QWidget* window, const QString& before)
     dialog.setFileMode(QFileDialog::ExistingFile);
     dialog.setOption(QFileDialog::DontResolveSymlinks); // a link outlives an update, and may choose what a program does
     dialog.setIconProvider(&icons);
-    const QString program = WaitForAnswer(dialog) ? dialog.selectedFiles().value(0) : QString();
+    const QString program = WaitForFiles(dialog).value(0);
     // Others that name no folder begin where the last one was. That one waits at its end for all that lies there.
     if (std::ranges::all_of(MountedVolumes(), [](const TVolume& volume) { return VolumeAnswers(volume.Path); }))
         (void)QFileDialog(nullptr, {}, QDir::homePath());

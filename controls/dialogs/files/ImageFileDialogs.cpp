@@ -1,6 +1,6 @@
 #include "controls/dialogs/files/ImageFileDialogs.h"
 
-#include "controls/commands/InnerLoop.h"
+#include "controls/dialogs/files/ChosenName.h"
 #include "controls/dialogs/files/PlainIcons.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "platform/Volumes.h"
@@ -141,7 +141,7 @@ void TImageFileDialog::Prepare(QFileDialog& dialog, QWidget* sidePane) const
 
 QStringList TImageFileDialog::Run(QFileDialog& dialog)
 {
-    const QStringList chosen = WaitForAnswer(dialog) == QDialog::Accepted ? dialog.selectedFiles() : QStringList();
+    const QStringList chosen = WaitForFiles(dialog);
     if (!chosen.isEmpty()) {
         FileName = chosen.first();
         InitialDir = QFileInfo(FileName).absolutePath();

@@ -85,12 +85,16 @@ bool TOpenZidarUdDialog::Execute(QWidget* window)
         reading.Start([marked, box = pane->DeviceBox()](TWorker& worker) { return ReadPreview(marked, box, worker); },
             [pane](const TFilePreview& preview) { pane->ShowPicture(preview.Image, preview.Lines); });
     });
-    for (const auto signal : { &QFileDialog::currentChanged, &QFileDialog::directoryEntered })
-        QObject::connect(&dialog, signal, &soon, [&](const QString& path) {
-            marked = path;
-            reading.Abandon();
-            soon.start(PreviewDelay);
-        });
+    const auto show = [&](const QString& path) {
+        marked = path;
+        reading.Abandon();
+        soon.start(PreviewDelay);
+    };
+    QObject::connect(&dialog, &QFileDialog::directoryEntered, &soon, show);
+    QObject::connect(&dialog, &QFileDialog::currentChanged, &soon, [&](const QString& path) {
+        if (dialog.selectedFiles().contains(path)) // else the marked one has just gone
+            show(path);
+    });
     Prepare(dialog, group);
     Files = Run(dialog);
     return !Files.isEmpty();

@@ -1,7 +1,7 @@
 #include "controls/dialogs/previews/FilterEditor.h"
 
-#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
+#include "controls/dialogs/files/ChosenName.h"
 #include "imaging/processing/engine/FilterPresets.h"
 
 #include <QComboBox>
@@ -92,10 +92,9 @@ QString TFilterEditor::AskForFile(bool saving)
     dialog.setAcceptMode(saving ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     dialog.setFileMode(saving ? QFileDialog::AnyFile : QFileDialog::ExistingFile);
     dialog.setDefaultSuffix(saving ? "flt" : "");
-    if (WaitForAnswer(dialog) != QDialog::Accepted)
-        return {};
-    const QString path = dialog.selectedFiles().value(0);
-    fFolder = QFileInfo(path).absolutePath();
+    const QString path = WaitForFiles(dialog).value(0);
+    if (!path.isEmpty())
+        fFolder = QFileInfo(path).absolutePath();
     return path;
 }
 

@@ -1,7 +1,7 @@
 #include "controls/dialogs/print/PrintForm.h"
 
-#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
+#include "controls/dialogs/files/ChosenName.h"
 #include "controls/dialogs/print/PagePreview.h"
 
 #include <QBoxLayout>
@@ -223,9 +223,10 @@ bool TPrintForm::AskOutputFile()
     dialog.setOption(QFileDialog::DontConfirmOverwrite);
     dialog.setDefaultSuffix("pdf");
     dialog.selectFile(printer.OutputFile.isEmpty() ? QFileInfo(printer.Title).completeBaseName() : printer.OutputFile);
-    if (WaitForAnswer(dialog) != Accepted || !MayReplaceFiles(this, windowTitle(), dialog.selectedFiles()))
+    const QStringList chosen = WaitForFiles(dialog);
+    if (chosen.isEmpty() || !MayReplaceFiles(this, windowTitle(), chosen))
         return false;
-    printer.OutputFile = dialog.selectedFiles().value(0);
+    printer.OutputFile = chosen.first();
     return true;
 }
 

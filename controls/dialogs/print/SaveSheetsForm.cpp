@@ -1,6 +1,7 @@
 // The form that saves contact sheets as image files.
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
+#include "controls/dialogs/files/ChosenName.h"
 #include "controls/dialogs/print/PagePreview.h"
 #include "controls/dialogs/print/PrintControls.h"
 #include "controls/dialogs/print/PrintDialogs.h"
@@ -101,7 +102,7 @@ private:
         dialog.setDefaultSuffix("jpg");
         connect(&dialog, &QFileDialog::filterSelected, &dialog,
             [&](const QString& filter) { dialog.setDefaultSuffix(filter.section('.', 1).chopped(1)); });
-        return WaitForAnswer(dialog) == Accepted ? dialog.selectedFiles().value(0) : QString();
+        return WaitForFiles(dialog).value(0);
     }
 
     // Further sheets have names that the user hasn't typed.

@@ -1,0 +1,9 @@
+// A file dialog goes by the name that was typed or clicked last, whatever happens to the files in its list.
+#pragma once
+
+#include <QStringList>
+
+class QFileDialog;
+
+void KeepChosenName(QFileDialog& dialog); // when it is shown
+QStringList WaitForFiles(QFileDialog& dialog); // those that were agreed to. None: cancelled

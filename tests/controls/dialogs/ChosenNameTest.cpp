@@ -1,0 +1,127 @@
+#include "controls/dialogs/files/ChosenName.h"
+
+#include "tests/controls/files/Fixture.h"
+#include "tests/support/Dialogs.h"
+
+#include <QFileDialog>
+#include <QFileSystemModel>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QTest>
+#include <QTreeView>
+
+namespace {
+
+struct ChosenName : testing::Test
+{
+    // Lists a, b, c and d, files or folders.
+    QFileDialog& Open(QFileDialog::FileMode mode, QFileDialog::AcceptMode acceptMode = QFileDialog::AcceptOpen)
+    {
+        Folder.emplace();
+        for (const char* name : { "a", "b", "c", "d" })
+            if (mode == QFileDialog::Directory)
+                Folder->MakeFolder(name);
+            else
+                Folder->Write(name);
+        Dialog = std::make_unique<QFileDialog>(nullptr, QString(), Folder->Path());
+        Dialog->setOptions(QFileDialog::DontUseNativeDialog);
+        Dialog->setViewMode(QFileDialog::Detail);
+        Dialog->setFileMode(mode);
+        Dialog->setAcceptMode(acceptMode);
+        Dialog->show();
+        KeepChosenName(*Dialog);
+        EXPECT_TRUE(WaitFor([&] { return Listed() == "abcd"; }));
+        return *Dialog;
+    }
+
+    QTreeView& List() { return Control<QTreeView>(*Dialog, "treeView"); }
+    QLineEdit& Name() { return Control<QLineEdit>(*Dialog, "fileNameEdit"); }
+    QModelIndex Row(int row) { return List().model()->index(row, 0, List().rootIndex()); }
+    QString Listed()
+    {
+        QString names;
+        for (int row = 0; Row(row).isValid(); ++row)
+            names += Row(row).data().toString();
+        return names;
+    }
+    void Click(int row)
+    {
+        List().setFocus();
+        QTest::mouseClick(List().viewport(), Qt::LeftButton, {}, List().visualRect(Row(row)).center());
+    }
+    void TakeAway(const QString& name)
+    {
+        EXPECT_TRUE(QFile::remove(Folder->Path(name)) || QDir().rmdir(Folder->Path(name)));
+        EXPECT_TRUE(WaitFor([&] { return !Listed().contains(name); }));
+    }
+
+    std::optional<TTestFolder> Folder;
+    std::unique_ptr<QFileDialog> Dialog;
+};
+
+} // namespace
+
+TEST_F(ChosenName, TheNeighbourOfAFileThatGoesIsNotChosen)
+{
+    for (const auto mode :
+        { QFileDialog::AnyFile, QFileDialog::ExistingFile, QFileDialog::ExistingFiles, QFileDialog::Directory }) {
+        SCOPED_TRACE(mode);
+        const bool isSaving = mode == QFileDialog::AnyFile;
+        const QFileDialog& dialog = Open(mode, isSaving ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
+        Click(1);
+        TakeAway("b");
+        EXPECT_EQ(Name().text(), "b");
+        EXPECT_EQ(dialog.selectedFiles(), QStringList(Folder->Path("b")));
+        QTest::keyClick(&List(), Qt::Key_Down); // goes on from where it was
+        EXPECT_EQ(Name().text(), "c");
+
+        Click(0);
+        TakeAway("a");
+        QString told;
+        if (!isSaving)
+            WhenShown({}, [&told](QDialog& message) { told = dynamic_cast<QMessageBox&>(message).text(); });
+        QTest::keyClick(&List(), Qt::Key_Return);
+        EXPECT_EQ(told.section('\n', 0, 0), isSaving ? "" : "a");
+        EXPECT_EQ(dialog.isVisible(), !isSaving);
+        EXPECT_EQ(dialog.directory().path(), Folder->Path());
+    }
+}
+
+TEST_F(ChosenName, WhoTypesIsNotDisturbedByFilesThatComeAndGo)
+{
+    const QFileDialog& dialog = Open(QFileDialog::AnyFile, QFileDialog::AcceptSave);
+    Click(1);
+    Name().setFocus();
+    Name().selectAll();
+    QTest::keyClicks(&Name(), "new");
+    Name().setSelection(1, 1);
+    TakeAway("b");
+    TakeAway("a");
+    EXPECT_EQ(Name().selectedText(), "e");
+    EXPECT_EQ(dialog.selectedFiles(), QStringList(Folder->Path("new")));
+}
+
+TEST_F(ChosenName, AFileThatIsRenamedInTheDialogIsNotReplaced)
+{
+    const QFileDialog& dialog = Open(QFileDialog::AnyFile, QFileDialog::AcceptSave);
+    Click(1);
+    auto& files = *dialog.findChild<QFileSystemModel*>();
+    EXPECT_TRUE(files.setData(files.index(Folder->Path("b")), "old", Qt::EditRole));
+    EXPECT_EQ(dialog.selectedFiles(), QStringList(Folder->Path("b")));
+}
+
+TEST_F(ChosenName, WhatWasAgreedToCounts)
+{
+    QFileDialog& dialog = Open(QFileDialog::AnyFile, QFileDialog::AcceptSave);
+    dialog.hide();
+    WhenShown("QFileDialog", [&](QDialog& shown) {
+        Click(1);
+        WhenShown({}, [&](QDialog& question) {
+            List().setCurrentIndex(Row(2)); // whatever it shows by now
+            dynamic_cast<QMessageBox&>(question).button(QMessageBox::Yes)->click();
+        });
+        shown.accept();
+    });
+    EXPECT_EQ(WaitForFiles(dialog), QStringList(Folder->Path("b")));
+}
