@@ -92,6 +92,8 @@ public:
         if (fName->text().isEmpty() || QFileInfo(Path()).isDir())
             return QFileDialog::accept();
         fName->setText(WholeName());
+        if (fName->text().contains('"') && selectedFiles() != QStringList(Path())) // Qt takes what stands between them
+            return ShowWarning(this, windowTitle(), tr("A new name can't hold quotation marks."), fName->text());
         fReplaced = IEFileAt(Path());
         if (KeepsFile() || CanSave(IEFileTypeToSave(Path())))
             return QFileDialog::accept();
