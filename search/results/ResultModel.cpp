@@ -151,10 +151,12 @@ TResultModel::TSorter TResultModel::Sorter() const
 
 const std::vector<TColumnDesign>& TResultModel::Columns() const
 {
-    static const std::vector<TColumnDesign> columns = { { tr("Name"), 200, true }, { tr("Size"), 80, true },
-        { tr("Type"), 120, true }, { tr("Modified"), 120, true }, { tr("Attributes"), 60, true },
-        { tr("Accessed"), 180, false }, { tr("Created"), 120, false }, { tr("DOS Name"), 80, false },
-        { tr("Path"), 200, true } };
+    static const QString date = UsualDateText();
+    static const std::vector<TColumnDesign> columns = { { tr("Name"), 200, true },
+        { tr("Size"), 80, true, false, "99,999 KB" }, { tr("Type"), 120, true, false, "JPEG image" },
+        { tr("Modified"), 120, true, false, date }, { tr("Attributes"), 60, true },
+        { tr("Accessed"), 180, false, false, date }, { tr("Created"), 120, false, false, date },
+        { tr("DOS Name"), 80, false }, { tr("Path"), 200, true } };
     return columns;
 }
 

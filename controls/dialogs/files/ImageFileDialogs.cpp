@@ -12,6 +12,7 @@
 #include <QHeaderView>
 #include <QPointer>
 #include <QRegularExpression>
+#include <QScreen>
 #include <QSplitter>
 #include <QStandardPaths>
 #include <QTimer>
@@ -21,6 +22,7 @@ namespace {
 
 constexpr QSize DialogSize { 940, 520 };
 constexpr int PlacesWidth = 140;
+constexpr double UsualLetters = 15; // pixels; larger ones need more room
 
 QList<QUrl> Places()
 {
@@ -35,17 +37,20 @@ QList<QUrl> Places()
     return places;
 }
 
-void ShareWidth(QFileDialog& dialog)
+void ShareRoom(QFileDialog& dialog)
 {
+    dialog.resize(DialogSize * std::max(1.0, QFontInfo(dialog.font()).pixelSize() / UsualLetters));
     if (auto* splitter = dialog.findChild<QSplitter*>("splitter"))
         splitter->widget(0)->setMinimumWidth(PlacesWidth);
     if (auto* details = dialog.findChild<QTreeView*>("treeView")) {
-        constexpr int NameColumn = 0, TypeColumn = 2;
+        constexpr int NameColumn = 0, TypeColumn = 2, DateColumn = 3;
         details->header()->setStretchLastSection(false);
         details->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
         details->header()->setResizeContentsPrecision(0); // the rows in view
         details->header()->setSectionResizeMode(NameColumn, QHeaderView::Stretch);
         details->header()->hideSection(TypeColumn);
+        const bool hasRoom = dialog.width() <= dialog.screen()->availableSize().width();
+        details->header()->setSectionHidden(DateColumn, !hasRoom); // names come first
     }
 }
 
@@ -135,8 +140,7 @@ void TImageFileDialog::Prepare(QFileDialog& dialog, QWidget* sidePane) const
     auto* layout = static_cast<QGridLayout*>(dialog.layout());
     layout->addWidget(sidePane, 0, layout->columnCount(), layout->rowCount(), 1);
     layout->setColumnStretch(1, 1);
-    ShareWidth(dialog);
-    dialog.resize(DialogSize);
+    ShareRoom(dialog);
 }
 
 QStringList TImageFileDialog::Run(QFileDialog& dialog)

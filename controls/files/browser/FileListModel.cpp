@@ -21,9 +21,11 @@ namespace {
 const std::vector<TColumnDesign>& FolderColumns()
 {
     const auto tr = [](const char* text) { return TFileListModel::tr(text); };
-    static const std::vector<TColumnDesign> columns = { { tr("Name"), 170, true }, { tr("Size"), 76, true },
-        { tr("Type"), 110, true }, { tr("Date Modified"), 150, true }, { tr("Date Created"), 150, false },
-        { tr("Dimensions"), 100, false, true }, { tr("Date Taken"), 150, false, true },
+    static const QString date = TFileListModel::UsualDateText();
+    static const std::vector<TColumnDesign> columns = { { tr("Name"), 170, true },
+        { tr("Size"), 76, true, false, "99,999 KB" }, { tr("Type"), 110, true, false, "JPEG image" },
+        { tr("Date Modified"), 150, true, false, date }, { tr("Date Created"), 150, false, false, date },
+        { tr("Dimensions"), 100, false, true, "6000 x 4000" }, { tr("Date Taken"), 150, false, true, date },
         { tr("Camera"), 130, false, true } };
     return columns;
 }
@@ -568,6 +570,11 @@ const std::vector<TColumnDesign>& TFileListModel::Columns() const
 QString TFileListModel::DateText(qint64 milliseconds)
 {
     return milliseconds ? ShownDateTime(QDateTime::fromMSecsSinceEpoch(milliseconds)) : QString();
+}
+
+QString TFileListModel::UsualDateText()
+{
+    return ShownDateTime(QDateTime({ 2028, 12, 28 }, { 20, 28, 28 }));
 }
 
 QString TFileListModel::EmptyText() const

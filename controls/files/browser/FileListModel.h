@@ -17,6 +17,7 @@ struct TColumnDesign
     int Width; // at first
     bool Shown; // at first
     bool NeedsFacts = false; // only the pictures themselves can fill it
+    QString UsualText = {}; // has room at first, however large the letters are
 };
 
 class TFileListModel : public QAbstractTableModel, protected TFolderLister
@@ -89,6 +90,7 @@ public:
     virtual QString EmptyText() const; // why nothing is listed
     static QString ColumnTitle(int column); // of a folder's list
     static QString DateText(qint64 milliseconds);
+    static QString UsualDateText();
 
     int rowCount(const QModelIndex& parent = {}) const override;
     int columnCount(const QModelIndex& parent = {}) const override;

@@ -62,8 +62,9 @@ TFileList::TFileList(TViewStyle style, QWidget* parent)
     connect(fHeader, &QHeaderView::sectionResized, this, [this](int column, int, int width) {
         if (fFittingName) // within the layout
             return;
+        const int own = width - RoomForThumbnail(column);
         if (width > 0) // a hidden column keeps its width
-            fColumnWidths[size_t(column)] = width - RoomForThumbnail(column);
+            fColumnWidths[size_t(column)] = own == UsualWidth(column) ? fFiles->Columns()[size_t(column)].Width : own;
         scheduleDelayedItemsLayout();
     });
 
@@ -114,7 +115,7 @@ void TFileList::SetFiles(TFileListModel* files)
     setModel(files);
     fHeader->setModel(files);
     for (int column = 0; column < fHeader->count(); ++column) {
-        fHeader->resizeSection(column, fColumnWidths[size_t(column)] + RoomForThumbnail(column));
+        fHeader->resizeSection(column, ColumnWidth(column) + RoomForThumbnail(column));
         if (!files->Columns()[size_t(column)].Shown)
             fHeader->hideSection(column);
     }

@@ -127,6 +127,7 @@ protected:
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void showEvent(QShowEvent* event) override;
+    void changeEvent(QEvent* event) override;
     void hideEvent(QHideEvent* event) override;
     void scrollContentsBy(int dx, int dy) override;
     bool viewportEvent(QEvent* event) override;
@@ -168,6 +169,8 @@ private:
     int NameLeft() const; // of the name's column, in content coordinates
     int RoomForThumbnail(int column) const;
     void FitNameColumn();
+    int UsualWidth(int column) const;
+    int ColumnWidth(int column) const;
     int IndentOf(int row) const;
     QRect ExpandMarkRect(int row) const; // in the viewport; empty when it has none
     bool ExpandByKey(bool right);
@@ -214,7 +217,7 @@ private:
     TFileListLayout fLayout;
     TThumbnailMaker fThumbnails;
     QHeaderView* fHeader;
-    std::vector<int> fColumnWidths; // also of the hidden ones
+    std::vector<int> fColumnWidths; // also of the hidden ones. Those of the design go with the letters
     QTimer fAsk;
     QString fTyped;
     QElapsedTimer fTypedAt;

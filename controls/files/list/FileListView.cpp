@@ -93,6 +93,27 @@ int TFileList::RoomForThumbnail(int column) const
     return column == fcName && fLayout.Style == elsReportThumb ? fLayout.ThumbnailCell.width() : 0;
 }
 
+int TFileList::UsualWidth(int column) const
+{
+    constexpr int Margins = 14;
+    const TColumnDesign& design = fFiles->Columns()[size_t(column)];
+    return std::max(design.Width, fontMetrics().horizontalAdvance(design.UsualText) + Margins);
+}
+
+int TFileList::ColumnWidth(int column) const
+{
+    const int width = fColumnWidths[size_t(column)];
+    return width == fFiles->Columns()[size_t(column)].Width ? UsualWidth(column) : width;
+}
+
+void TFileList::changeEvent(QEvent* event)
+{
+    QAbstractItemView::changeEvent(event);
+    if (event->type() == QEvent::FontChange)
+        for (int column = 0; column < fHeader->count(); ++column)
+            ShowColumn(column, !fHeader->isSectionHidden(column));
+}
+
 void TFileList::FitNameColumn()
 {
     if (fHeader->count() == 0 || fHeader->isSectionHidden(fcName))
@@ -139,7 +160,7 @@ bool TFileList::SetColumnStates(const std::vector<TColumnState>& states)
 
 void TFileList::ShowColumn(int column, bool show)
 {
-    int width = fColumnWidths[size_t(column)] + RoomForThumbnail(column);
+    int width = ColumnWidth(column) + RoomForThumbnail(column);
     fHeader->setSectionHidden(column, !show);
     if (show)
         fHeader->resizeSection(column, width);

@@ -608,6 +608,27 @@ TEST_F(FileList, KeepsColumnStatesAndRefusesOthers)
     EXPECT_FALSE(List->SetColumnStates(now));
 }
 
+TEST_F(FileList, ColumnsGoWithTheLettersUntilSomebodyChangesThem)
+{
+    Show(1, elsReport);
+    auto& header = *List->findChild<QHeaderView*>();
+    header.resizeSection(fcType, 95);
+    const std::vector<TColumnState> stored = List->ColumnStates();
+    const auto datesFit = [&] {
+        return header.sectionSize(fcDateModified) > List->fontMetrics().horizontalAdvance(Browser.Files().Text(0, 3));
+    };
+    for (const int points : { 20, 14 }) {
+        QFont letters = List->font();
+        letters.setPointSize(points);
+        List->setFont(letters);
+        EXPECT_TRUE(datesFit());
+        EXPECT_EQ(header.sectionSize(fcType), 95);
+        EXPECT_EQ(List->ColumnStates()[fcDateModified].Width, stored[fcDateModified].Width);
+        EXPECT_TRUE(List->SetColumnStates(stored)); // as at the next start
+        EXPECT_TRUE(datesFit());
+    }
+}
+
 TEST_F(FileList, AFileBrowsedToIsSelectedAtOnce)
 {
     Show(50);
