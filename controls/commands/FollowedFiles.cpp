@@ -79,6 +79,12 @@ QStringList TFollowedFiles::Names() const
     return names;
 }
 
+QString TFollowedFiles::Name(qsizetype index) const
+{
+    const QString now = NewFiles({ fFiles[index] }, MovedFiles().Since(fMoves)).constFirst().Path;
+    return now.isEmpty() ? fGiven[index] : now;
+}
+
 TFile TFollowedFiles::File(qsizetype index) const
 {
     const TFile& file = fFiles[index];
@@ -119,7 +125,7 @@ QString TFollowedFiles::Write(qsizetype index, const std::function<QString(const
         if (file.Path.isEmpty()) {
             if (reason.isEmpty()) // else its drive may have gone away
                 reason = WhyMissing(fGiven[index]);
-            if (AwaitReplaced(Names()[index]))
+            if (AwaitReplaced(Name(index)))
                 continue;
             break;
         }
@@ -134,8 +140,10 @@ QString TFollowedFiles::Write(qsizetype index, const std::function<QString(const
         if (file.IsThere() && IEStampOfFile(file.Path) == before)
             break;
     }
-    const QString path = Names()[index];
-    return !reason.isEmpty() && WhyAside(path).isEmpty() && IsOutdatedInCloud(path) ? WhyFailed(path, EIO) : reason;
+    if (reason.isEmpty())
+        return {};
+    const QString path = Name(index);
+    return WhyAside(path).isEmpty() && IsOutdatedInCloud(path) ? WhyFailed(path, EIO) : reason;
 }
 
 QList<TFile> TFollowedFiles::Files() const

@@ -37,6 +37,8 @@ public:
     QStringList Paths() const;
 
 private:
+    QString Name(qsizetype index) const; // as in Names()
+
     QStringList fGiven;
     QList<TFile> fFiles;
     std::chrono::system_clock::time_point fTime = std::chrono::system_clock::now();
