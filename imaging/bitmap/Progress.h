@@ -12,7 +12,15 @@ class TIEDecodingBudget;
 
 using TIEProgressEvent = std::function<void(int percent)>;
 
-enum TIEFailureKind : uint8_t { iefkNone, iefkDamaged, iefkUnsupported, iefkOverBudget, iefkNoMemory, iefkOther };
+enum TIEFailureKind : uint8_t {
+    iefkNone,
+    iefkDamaged,
+    iefkUnsupported,
+    iefkOverBudget,
+    iefkNoMemory,
+    iefkUnread,
+    iefkOther
+};
 
 struct TIEFailure
 {

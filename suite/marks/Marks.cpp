@@ -9,6 +9,7 @@
 #include "imaging/io/metadata/SeenPictures.h"
 #include "imaging/io/metadata/Twins.h"
 #include "imaging/io/registry/FileFormats.h"
+#include "platform/FileToRead.h"
 #include "platform/SafeFile.h"
 #include "platform/SeekableFile.h"
 #include "platform/Ticket.h"
@@ -77,7 +78,7 @@ QString WriteMark(const TFile& file, const TMark& mark, QString* ownText, TFileS
     TZidarUdIO io;
     const auto failure = [&io] { return io.Error().isEmpty() ? QObject::tr("The file is damaged.") : io.Error(); };
     TSafeFile output(file);
-    QFile input;
+    TIEFileToRead input;
     if (!IEOpenToChange(output, file, input))
         return output.Error();
     const int content = IEFileTypeOfFile(input, file.Path, ieftContent);

@@ -7,6 +7,7 @@
 #include "imaging/io/metadata/Twins.h"
 #include "imaging/io/params/IptcFields.h"
 #include "imaging/processing/resample/Resample.h"
+#include "platform/FileToRead.h"
 #include "platform/PlainDigits.h"
 #include "platform/SafeFile.h"
 #include "suite/metadata/ClearMetadata.h"
@@ -16,7 +17,6 @@
 
 #include <QBuffer>
 #include <QDate>
-#include <QFile>
 #include <QRegularExpression>
 
 #include <variant>
@@ -358,7 +358,7 @@ QString WriteMetadata(const TFile& file, const TMetadataEdit& edit, TOtherItems 
     if (const QStringList problems = ProblemsOf(edit); !problems.isEmpty())
         return problems.join('\n');
     TSafeFile output(file);
-    QFile input;
+    TIEFileToRead input;
     if (!IEOpenToChange(output, file, input))
         return output.Error();
     const TImageRecord record(input);
@@ -400,7 +400,7 @@ QString WriteMetadata(const TFile& file, const TMetadataEdit& edit, TOtherItems 
 QString WriteNewExifThumbnail(const TFile& file)
 {
     TSafeFile output(file);
-    QFile input;
+    TIEFileToRead input;
     if (!IEOpenToChange(output, file, input))
         return output.Error();
     const TImageRecord record(input);

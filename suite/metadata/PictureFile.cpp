@@ -1,6 +1,7 @@
 #include "suite/metadata/PictureFile.h"
 
 #include "imaging/io/metadata/StoredImage.h"
+#include "platform/FileToRead.h"
 #include "platform/SeekableFile.h"
 #include "platform/Volumes.h"
 
@@ -15,7 +16,7 @@ TPictureFile::TPictureFile(const QString& path, const TIESavedFile& saved)
     SetPath(path);
     if (path.isEmpty() || !fImageData.isEmpty())
         return;
-    QFile file(path);
+    TIEFileToRead file(path);
     fImageData = StoredImageOf(file);
     if (fStamp.Size < 0)
         fStamp = IEStampOfOpened(file);

@@ -9,6 +9,7 @@
 #include "imaging/io/hub/IOWork.h"
 #include "imaging/io/hub/OpenVideo.h"
 #include "imaging/io/sources/AviWriter.h"
+#include "platform/FileToRead.h"
 
 namespace {
 
@@ -128,6 +129,13 @@ bool TZidarUdIO::Refuse(const QString& error, TIEFailureKind kind)
         fFailure = { kind, error };
     DoFinishWork(ieftAborted);
     return false;
+}
+
+void TZidarUdIO::TellIfUnread(const QIODevice& stream)
+{
+    const auto* const file = dynamic_cast<const TIEFileToRead*>(&stream);
+    if (const QString reason = file && fAborting && !fStopped ? file->WhyUnread() : QString(); !reason.isEmpty())
+        fFailure = { iefkUnread, reason };
 }
 
 bool TZidarUdIO::RunWork(TIEIOWorkType work, const std::function<void(TProgressRec&)>& codec)

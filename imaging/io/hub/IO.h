@@ -358,6 +358,7 @@ private:
 
     bool Open(QFile& file); // to read it; false: refused
     bool Refuse(const QString& error = {}, TIEFailureKind kind = iefkOther); // ends work that hasn't begun
+    void TellIfUnread(const QIODevice& stream); // where the codec failed since its drive did
     bool Commit(TSafeFile& file, bool isWritten);
     const TIEFileFormatInfo* FormatToRead(int fileType); // nullptr: refused
     void SetProgressTask(TIETask task);

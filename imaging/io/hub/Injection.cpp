@@ -42,8 +42,11 @@ bool TZidarUdIO::Inject(QIODevice& input, QIODevice& output, const TInjector& in
 {
     const TIEIOOperation operation(*this);
     TProgressRec silent = Progress().Silent();
-    if (&input != &output)
-        return injector(input, output, silent);
+    if (&input != &output) {
+        const bool isInjected = injector(input, output, silent);
+        TellIfUnread(input);
+        return isInjected;
+    }
     return IERewriteStream(input, silent, [&](QIODevice& from, QIODevice& to) { return injector(from, to, silent); });
 }
 

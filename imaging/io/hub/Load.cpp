@@ -11,10 +11,10 @@
 #include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/io/streams/FileNotes.h"
 #include "imaging/io/streams/StreamHelpers.h"
+#include "platform/FileToRead.h"
 #include "platform/SeekableFile.h"
 
 #include <QBuffer>
-#include <QFile>
 #include <QScopedValueRollback>
 
 namespace {
@@ -97,7 +97,7 @@ bool TZidarUdIO::LoadFromFile(const QString& fileName, bool checkUnknown)
     const TIEIOOperation operation(*this);
     if (IEIsURL(fileName))
         return LoadFromFile(fileName, byExtension);
-    if (byExtension && (LoadFromFile(fileName, byExtension) || fStopped))
+    if (byExtension && (LoadFromFile(fileName, byExtension) || fStopped || fFailure.Kind == iefkUnread))
         return !fAborting;
     if (!checkUnknown) {
         IEAbortUnreadable(ioUnknown, Progress()); // the reason of an attempt before stands
@@ -124,7 +124,7 @@ bool TZidarUdIO::LoadFromFile(const QString& fileName, int fileType)
         return LoadFromURL(frame.Path);
     if (FileOf(fileName) != frame.Path)
         return LoadFromFileZIP(frame.Path);
-    QFile file(frame.Path);
+    TIEFileToRead file(frame.Path);
     if (!Open(file))
         return false;
     if (fileType == ioUnknown || (WicFastLoading && IsFastLoaded(fileType)))
@@ -241,7 +241,9 @@ bool TZidarUdIO::Load(QIODevice& stream, const QString& fileName, int fileType)
         else
             ReadLayers(fileType, stream, layers == iellReplace, progress);
     };
-    return LoadPicture(fileName, fileType, stream.size() - stream.pos(), read, layers == iellMerged);
+    const bool isLoaded = LoadPicture(fileName, fileType, stream.size() - stream.pos(), read, layers == iellMerged);
+    TellIfUnread(stream);
+    return isLoaded;
 }
 
 bool TZidarUdIO::LoadPicture(const QString& fileName, int fileType, qint64 fileSize,
@@ -320,7 +322,7 @@ bool TZidarUdIO::ParamsFromFile(const QString& fileName, int fileType)
     const TFrameOfFile frame = SplitFrame(fileName);
     if (frame.Index >= 0)
         Params().SetImageIndex(frame.Index);
-    QFile file(frame.Path);
+    TIEFileToRead file(frame.Path);
     if (!Open(file)) {
         Params().FileType = ioUnknown;
         return false;
@@ -363,6 +365,7 @@ bool TZidarUdIO::ReadParams(QIODevice& stream, const QString& fileName, int file
     });
     if (fAborting) {
         params.FileType = ioUnknown;
+        TellIfUnread(stream);
         return Refuse();
     }
     params.FileType = fileType;

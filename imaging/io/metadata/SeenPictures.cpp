@@ -1,10 +1,10 @@
 #include "imaging/io/metadata/SeenPictures.h"
 
 #include "imaging/io/metadata/StoredImage.h"
+#include "platform/FileToRead.h"
 #include "platform/SafeFile.h"
 #include "platform/SeekableFile.h"
 
-#include <QFile>
 #include <QHash>
 
 #include <mutex>
@@ -29,7 +29,7 @@ TSeenPictures& SeenPictures()
 // And which file it was read from.
 QByteArray ImageDataAt(const QString& path, TFileId& id)
 {
-    QFile file(path);
+    TIEFileToRead file(path);
     const QByteArray image = StoredImageOf(file);
     if (!image.isEmpty())
         std::ignore = IEStampOfOpened(file, &id);

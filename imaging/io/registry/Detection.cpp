@@ -3,8 +3,7 @@
 #include "imaging/io/registry/Formats.h"
 #include "imaging/io/settings/IOSettings.h"
 #include "platform/ByteReader.h"
-
-#include <QFile>
+#include "platform/FileToRead.h"
 
 namespace {
 
@@ -179,7 +178,7 @@ int IEFileTypeOfFile(const QString& fileName, TIEFileTypeMode mode)
 {
     if (fileName.isEmpty() || !QFileInfo(fileName).isFile())
         return ioUnknown;
-    QFile file(fileName);
+    TIEFileToRead file(fileName);
     (void)file.open(QIODevice::ReadOnly);
     return IEFileTypeOfFile(file, fileName, mode);
 }

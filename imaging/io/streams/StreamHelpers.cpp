@@ -37,7 +37,7 @@ bool IEOpenForReading(QFile& file, const TProgressRec& progress)
     if (!file.open(QIODevice::ReadOnly))
         return progress.Abort(file.errorString());
     if (char first; pread(file.handle(), &first, 1, 0) < 0 && errno == EIO)
-        return progress.Abort(WhyFailed(file.fileName(), errno));
+        return progress.Abort(WhyFailed(file.fileName(), errno), iefkUnread);
     return IEMakeSeekable(file) || progress.Abort(QStringLiteral("The file can't be read to its end."));
 }
 
