@@ -522,9 +522,14 @@ void TShow::ReportPreparedFailure()
     fPreparedIndex = -1;
     fLastImage = false;
     ++fBroken;
+    const int ahead = fAhead;
     Stop();
-    if (!IsGone(failed.Wish.Path))
-        return Warn(failed, { failed.Wish.Path });
+    if (!IsGone(failed.Wish.Path)) {
+        Warn(failed, { failed.Wish.Path });
+        if (ahead != 0) // somebody has gone on while a slow card tried to read it
+            Step(ahead > 0, std::abs(ahead) - 1);
+        return;
+    }
     const auto look = [all = ReachablePaths(ListEntryPaths(fList.Entries()))] {
         QStringList missing = all;
         missing.removeIf([](const QString& path) { return QFileInfo(path).isFile(); });

@@ -67,6 +67,7 @@ int TFileCopy::TakeContent(int from, const TOpenFolder& folder, const std::funct
     const auto buffer = std::make_unique_for_overwrite<char[]>(PartSize); // memory that isn't touched costs nothing
     for (;;) {
         const ssize_t size = read(from, buffer.get(), PartSize);
+        fIsUnread = size < 0;
         if (size <= 0)
             return size == 0 ? 0 : errno;
         if (const int error = put(buffer.get(), size))

@@ -25,6 +25,7 @@ public:
 
     // Both answer 0 or the system's error. `advance` hears of each part, and answers false to stop: ECANCELED.
     int TakeContent(int from, const TOpenFolder& folder, const std::function<bool(qint64 bytes)>& advance);
+    bool IsUnread() const { return fIsUnread; } // what failed was a read
     // With AllFacts it outlasts a power cut as soon as its folder does.
     int Appear(int from, TPlace& to, const struct stat* replaced);
 
@@ -33,4 +34,5 @@ private:
     const TFactsKept fKept;
     TTemporaryFile fPart;
     int fFile = -1;
+    bool fIsUnread = false;
 };

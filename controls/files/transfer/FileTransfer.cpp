@@ -446,7 +446,7 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat& 
     if (error == 0)
         error = copy.Appear(input, to, replaced);
     const bool isFromCloud = !DriveOf(input).WritesAtOnce; // which may tell of more than can be read
-    if (error == ESTALE || (error == EIO && isFromCloud))
+    if (error == ESTALE || copy.IsUnread() || (error == EIO && isFromCloud))
         return Fail(from.Path, error);
     if (error != 0)
         return error != ECANCELED && FailToMake(to, error);

@@ -215,6 +215,17 @@ TEST_F(Carrowby, ABrokenFileStopsTheShowAfterThePictureBeforeIt)
     EXPECT_EQ(Play(">"), "c");
 }
 
+TEST_F(Carrowby, WhoGoesOnWhileABrokenFileIsStillReadGetsTheNextPicture)
+{
+    Write("ac");
+    Folder.Write("show/b.png", "no picture");
+    Open();
+    Play(">");
+    for (int i = 0; i < 2; ++i)
+        Run("ChangeNextImage");
+    EXPECT_TRUE(WaitFor([&] { return Seen.back() == 'c'; })) << Seen;
+}
+
 TEST_F(Carrowby, ADeletedPictureIsMissedWhenItsTurnComes)
 {
     Write("abc");

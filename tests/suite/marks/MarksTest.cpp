@@ -1,6 +1,7 @@
 #include "suite/marks/Marks.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "imaging/io/hub/IO.h"
+#include "platform/OpenFolder.h"
 #include "platform/Ticket.h"
 #include "suite/marks/MarkCommands.h"
 #include "suite/marks/MarkPainting.h"
@@ -24,6 +25,17 @@ extern "C" int fsync(int file)
     if (OnSync)
         std::exchange(OnSync, {})();
     return int(syscall(SYS_fsync, file));
+}
+
+static int FailedReads = 0; // of "dying.jpg", on a card that takes seconds for each
+
+extern "C" ssize_t read(int file, void* data, size_t size)
+{
+    if (!PathOf(file).endsWith("/dying.jpg"))
+        return syscall(SYS_read, file, data, size);
+    ++FailedReads;
+    errno = EIO;
+    return -1;
 }
 
 namespace {
@@ -80,6 +92,18 @@ TEST_F(Marks, OnlyTheExifBlockOfJpegFilesChanges)
         Run({ command });
         EXPECT_EQ(MarksOf(Selected[0]), marks);
     }
+}
+
+TEST_F(Marks, APhotoThatCannotBeReadHoldsUpNoOther)
+{
+    for (const char* name : { "a.jpg", "dying.jpg", "z.jpg" })
+        Selected += Folder.WritePicture(name, { 8, 8 });
+    FailedReads = 0;
+    Run({ "N4Good1" });
+    EXPECT_EQ(FailedReads, 1);
+    EXPECT_EQ(MarksOf(Selected.first()) + MarksOf(Selected.last()), "44");
+    ASSERT_TRUE(WaitFor([&] { return Messages.Texts.size() == 1; }));
+    EXPECT_TRUE(Messages.Texts[0].endsWith("dying.jpg: " + qt_error_string(EIO))) << Messages.Texts[0];
 }
 
 TEST_F(Marks, ATextOfItsOwnGoesOnlyWhenThePersonAgrees)

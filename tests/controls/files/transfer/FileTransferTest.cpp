@@ -81,6 +81,16 @@ extern "C" ssize_t copy_file_range(int from, off_t* place, int to, off_t* newPla
     return CopiesNothing ? 0 : syscall(SYS_copy_file_range, from, place, to, newPlace, size, flags);
 }
 
+static bool CardDies = false;
+
+extern "C" ssize_t read(int file, void* data, size_t size)
+{
+    if (!CardDies)
+        return syscall(SYS_read, file, data, size);
+    errno = EIO;
+    return -1;
+}
+
 namespace {
 
 constexpr char Tags[] = "user.xdg.tags";
@@ -325,6 +335,18 @@ TEST(FileTransfer, NothingArrivesEmptyWhereTheSystemCopiesNothing)
     EXPECT_EQ(Transfer(TFileTransfer::Move, { folder.Write("film", film) }, other.path()), QStringList());
     QFile arrived(other.filePath("film"));
     EXPECT_TRUE(arrived.open(QIODevice::ReadOnly) && arrived.readAll() == film);
+}
+
+TEST(FileTransfer, WhatCannotBeReadIsNamedByItsOwnPlace)
+{
+    const TTestFolder folder;
+    const QString photo = folder.Write("card/a.jpg", "photo");
+    folder.MakeFolder("to");
+    CardDies = CopiesNothing = true;
+    const auto end = qScopeGuard([] { CardDies = CopiesNothing = false; });
+    EXPECT_EQ(
+        Transfer(TFileTransfer::Copy, { photo }, folder.Path("to")), QStringList(photo + ": " + qt_error_string(EIO)));
+    EXPECT_EQ(folder.Names("to"), QStringList());
 }
 
 TEST(FileTransfer, APhotoDoesNotStayInBothPlacesWhileTheFilmAfterItIsCopied)
