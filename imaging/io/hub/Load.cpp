@@ -15,6 +15,7 @@
 #include "platform/SeekableFile.h"
 
 #include <QBuffer>
+#include <QScopeGuard>
 #include <QScopedValueRollback>
 
 namespace {
@@ -124,7 +125,7 @@ bool TZidarUdIO::LoadFromFile(const QString& fileName, int fileType)
         return LoadFromURL(frame.Path);
     if (FileOf(fileName) != frame.Path)
         return LoadFromFileZIP(frame.Path);
-    TIEFileToRead file(frame.Path);
+    QFile file(frame.Path); // shown as far as it can be read, also behind a gap
     if (!Open(file))
         return false;
     if (fileType == ioUnknown || (WicFastLoading && IsFastLoaded(fileType)))
@@ -221,6 +222,7 @@ bool TZidarUdIO::LoadJpegFromFileCRW(const QString& fileName)
 
 bool TZidarUdIO::Load(QIODevice& stream, const QString& fileName, int fileType)
 {
+    const auto end = qScopeGuard([&] { TellIfUnread(stream); });
     if (fileType == ioIEV || fileType == ioALL)
         throw EIEException("DERedu is Unavailable");
     if (fileType == ioZIP)
@@ -241,9 +243,7 @@ bool TZidarUdIO::Load(QIODevice& stream, const QString& fileName, int fileType)
         else
             ReadLayers(fileType, stream, layers == iellReplace, progress);
     };
-    const bool isLoaded = LoadPicture(fileName, fileType, stream.size() - stream.pos(), read, layers == iellMerged);
-    TellIfUnread(stream);
-    return isLoaded;
+    return LoadPicture(fileName, fileType, stream.size() - stream.pos(), read, layers == iellMerged);
 }
 
 bool TZidarUdIO::LoadPicture(const QString& fileName, int fileType, qint64 fileSize,
@@ -349,6 +349,7 @@ bool TZidarUdIO::ParamsFromBuffer(QByteArrayView buffer, int fileType)
 
 bool TZidarUdIO::ReadParams(QIODevice& stream, const QString& fileName, int fileType)
 {
+    const auto end = qScopeGuard([&] { TellIfUnread(stream); });
     TIOParams& params = Params();
     params.FileType = ioUnknown;
     const TIEFileFormatInfo* format = FormatToRead(fileType);
@@ -365,7 +366,6 @@ bool TZidarUdIO::ReadParams(QIODevice& stream, const QString& fileName, int file
     });
     if (fAborting) {
         params.FileType = ioUnknown;
-        TellIfUnread(stream);
         return Refuse();
     }
     params.FileType = fileType;

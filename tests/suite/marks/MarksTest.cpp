@@ -103,7 +103,7 @@ TEST_F(Marks, APhotoThatCannotBeReadHoldsUpNoOther)
     EXPECT_EQ(FailedReads, 1);
     EXPECT_EQ(MarksOf(Selected.first()) + MarksOf(Selected.last()), "44");
     ASSERT_TRUE(WaitFor([&] { return Messages.Texts.size() == 1; }));
-    EXPECT_TRUE(Messages.Texts[0].endsWith("dying.jpg: " + qt_error_string(EIO))) << Messages.Texts[0];
+    EXPECT_TRUE(Messages.Texts[0].endsWith("dying.jpg: " + qt_error_string(EIO)));
 }
 
 TEST_F(Marks, ATextOfItsOwnGoesOnlyWhenThePersonAgrees)
