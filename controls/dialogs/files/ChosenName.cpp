@@ -2,6 +2,7 @@
 
 #include "controls/commands/InnerLoop.h"
 
+#include <QCompleter>
 #include <QFileDialog>
 #include <QFileSystemModel>
 #include <QKeyEvent>
@@ -39,6 +40,18 @@ private:
     const QLineEdit& fName;
 };
 
+// Each file that comes or goes fills Qt's list of proposals anew, and the arrow keys would begin at its top again.
+void KeepProposal(const QLineEdit& name, QCompleter& proposals)
+{
+    const QAbstractItemModel* const model = proposals.completionModel();
+    const auto goOn = [&name, &proposals, model] {
+        const QModelIndexList now = model->match(model->index(0, 0), Qt::EditRole, name.text(), 1, Qt::MatchExactly);
+        if (!now.isEmpty() && proposals.popup()->isVisible())
+            proposals.popup()->selectionModel()->setCurrentIndex(now.first(), QItemSelectionModel::NoUpdate);
+    };
+    QObject::connect(model, &QAbstractItemModel::modelReset, &proposals, goOn, Qt::QueuedConnection);
+}
+
 } // namespace
 
 void KeepChosenName(QFileDialog& dialog)
@@ -55,6 +68,8 @@ void KeepChosenName(QFileDialog& dialog)
         QObject::connect(files, leaving, list, SLOT(rowsAboutToBeRemoved(QModelIndex, int, int)));
         new TEnterForName(*list, *name);
     }
+    if (QCompleter* const proposals = name->completer())
+        KeepProposal(*name, *proposals);
     // Who gives the old photo another name in the dialog itself is about to save under the one it had.
     if (dialog.acceptMode() == QFileDialog::AcceptSave)
         QObject::connect(files, &QFileSystemModel::fileRenamed, &dialog,

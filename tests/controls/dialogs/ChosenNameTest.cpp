@@ -3,6 +3,7 @@
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Dialogs.h"
 
+#include <QCompleter>
 #include <QFileDialog>
 #include <QFileSystemModel>
 #include <QLineEdit>
@@ -68,7 +69,8 @@ TEST_F(ChosenName, TheNeighbourOfAFileThatGoesIsNotChosen)
         { QFileDialog::AnyFile, QFileDialog::ExistingFile, QFileDialog::ExistingFiles, QFileDialog::Directory }) {
         SCOPED_TRACE(mode);
         const bool isSaving = mode == QFileDialog::AnyFile;
-        const QFileDialog& dialog = Open(mode, isSaving ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
+        QFileDialog& dialog = Open(mode, isSaving ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
+        dialog.setOption(QFileDialog::DontConfirmOverwrite);
         Click(1);
         TakeAway("b");
         EXPECT_EQ(Name().text(), "b");
@@ -100,6 +102,25 @@ TEST_F(ChosenName, WhoTypesIsNotDisturbedByFilesThatComeAndGo)
     TakeAway("a");
     EXPECT_EQ(Name().selectedText(), "e");
     EXPECT_EQ(dialog.selectedFiles(), QStringList(Folder->Path("new")));
+}
+
+TEST_F(ChosenName, ArrowKeysGoOnAmongTheProposalsWhileFilesCome)
+{
+    Open(QFileDialog::AnyFile, QFileDialog::AcceptSave);
+    for (const char* name : { "lake 1", "lake 2" })
+        Folder->Write(name);
+    EXPECT_TRUE(WaitFor([&] { return Listed().contains("lake 2"); }));
+    Name().setFocus();
+    QTest::keyClicks(&Name(), "lak");
+    QAbstractItemView& proposals = *Name().completer()->popup();
+    EXPECT_TRUE(WaitFor([&] { return proposals.isVisible(); }));
+    QTest::keyClick(&proposals, Qt::Key_Down);
+    EXPECT_EQ(Name().text(), "lake 1");
+    Folder->Write("other");
+    EXPECT_TRUE(WaitFor([&] { return Listed().contains("other"); }));
+    QCoreApplication::processEvents();
+    QTest::keyClick(&proposals, Qt::Key_Down);
+    EXPECT_EQ(Name().text(), "lake 2");
 }
 
 TEST_F(ChosenName, AFileThatIsRenamedInTheDialogIsNotReplaced)
