@@ -84,6 +84,7 @@ QStringList WaitForFiles(QFileDialog& dialog)
 {
     QStringList agreed;
     const QObject noting;
+    dialog.setSupportedSchemes({ "file" }); // a desktop's own dialog tells only of those
     QObject::connect(
         &dialog, &QFileDialog::filesSelected, &noting, [&agreed](const QStringList& files) { agreed = files; });
     return WaitForAnswer(dialog) == QDialog::Accepted ? agreed : QStringList();
