@@ -1,7 +1,9 @@
 #include "platform/Ticket.h"
 
 #include "platform/FileId.h"
+#include "platform/OpenFolder.h"
 
+#include <QFile>
 #include <QSet>
 
 #include <condition_variable>
@@ -11,13 +13,21 @@
 namespace {
 
 // Hashes of names and of identities. Files that share one by chance only wait for each other.
-using TKeysOfFiles = QSet<size_t>;
+struct TKeys
+{
+    QSet<size_t> Files, Above; // the folders that they are in, which many may share without waiting for each other
+
+    bool Meet(const TKeys& other) const
+    {
+        return Files.intersects(other.Files) || Files.intersects(other.Above) || Above.intersects(other.Files);
+    }
+};
 
 struct TOrder
 {
     std::mutex Lock;
     std::condition_variable Changed;
-    std::map<quint64, TKeysOfFiles> Open;
+    std::map<quint64, const TKeys*> Open;
     quint64 Last = 0;
 };
 
@@ -27,23 +37,40 @@ TOrder& Order()
     return *order;
 }
 
+// False where it was known, and so is all above it.
+bool Add(QSet<size_t>& keys, size_t key)
+{
+    const qsizetype before = keys.size();
+    keys += key;
+    return keys.size() > before;
+}
+
+QStringView FolderOf(QStringView path)
+{
+    return path.first(std::max<qsizetype>(0, path.lastIndexOf(u'/')));
+}
+
 } // namespace
 
 struct TPlaceInOrder
 {
-    explicit TPlaceInOrder(const QList<TFile>& files)
+    TPlaceInOrder(const QList<TFile>& files, TTicket::TUse use)
     {
-        TKeysOfFiles keys;
         for (const TFile& file : files) {
-            keys += qHash(file.Path);
+            Keys.Files += qHash(file.Path);
             if (file.Id.Exists())
-                keys += IEHashOfFile(file.Id);
+                Keys.Files += IEHashOfFile(file.Id);
             else
                 KnownByName += file.Path;
+            QStringView folder = FolderOf(file.Path);
+            Folders += folder.toString();
+            while (!folder.isEmpty() && Add(Keys.Above, qHash(folder)))
+                folder = FolderOf(folder);
         }
         const std::lock_guard lock(Order().Lock);
         Number = ++Order().Last;
-        Order().Open[Number] = std::move(keys);
+        if (use == TTicket::Writes)
+            Order().Open[Number] = &Keys;
     }
     ~TPlaceInOrder()
     {
@@ -54,34 +81,46 @@ struct TPlaceInOrder
     TPlaceInOrder(const TPlaceInOrder&) = delete;
     TPlaceInOrder& operator=(const TPlaceInOrder&) = delete;
 
+    TKeys Keys;
     quint64 Number;
     QStringList KnownByName;
+    QSet<QString> Folders;
 };
 
-TTicket::TTicket(const QList<TFile>& files)
-    : fPlace(std::make_shared<const TPlaceInOrder>(files))
+TTicket::TTicket(const QList<TFile>& files, TUse use)
+    : fPlace(std::make_shared<TPlaceInOrder>(files, use))
 { }
 
-TTicket::TTicket(const QStringList& paths)
-    : TTicket([&] {
-        QList<TFile> files;
-        for (const QString& path : paths)
-            files += { path, {} };
-        return files;
-    }())
+TTicket::TTicket(const QStringList& paths, TUse use)
+    : TTicket(
+        [&] {
+            QList<TFile> files;
+            for (const QString& path : paths)
+                files += { path, {} };
+            return files;
+        }(),
+        use)
 { }
 
 void TTicket::Wait() const
 {
-    TKeysOfFiles found;
+    TKeys found;
     for (const QString& path : fPlace->KnownByName)
         if (const TFileId id = IEIdOfFile(path); id.Exists())
-            found += IEHashOfFile(id);
+            found.Files += IEHashOfFile(id);
+    // Behind links, and whatever they are called by now.
+    for (const QString& path : fPlace->Folders) {
+        TOpenFolder folder(QFile::encodeName(path + '/'));
+        while (folder.IsOpen() && Add(found.Above, IEHashOfFile(IEIdOfFile(folder.Handle()))))
+            folder = TOpenFolder(folder, "..");
+    }
     std::unique_lock lock(Order().Lock);
-    const auto mine = Order().Open.find(fPlace->Number);
-    mine->second += found;
-    Order().Changed.wait(lock, [mine] {
+    TKeys& mine = fPlace->Keys;
+    mine.Files += found.Files;
+    mine.Above += found.Above;
+    Order().Changed.wait(lock, [this, &mine] {
+        const auto end = Order().Open.lower_bound(fPlace->Number);
         return std::none_of(
-            Order().Open.begin(), mine, [mine](const auto& before) { return before.second.intersects(mine->second); });
+            Order().Open.begin(), end, [&mine](const auto& before) { return mine.Meet(*before.second); });
     });
 }

@@ -2,11 +2,14 @@
 // write to files takes a ticket for them at once, and so does who needs what was written. Each waits on its worker:
 //
 //     fWork.Start([ticket = TTicket(files)](TWorker&) { ticket.Wait(); WriteMarks(); });
+//
+// A folder stands for all that is in it.
 #pragma once
 
 #include <QList>
 #include <QStringList>
 
+#include <cstdint>
 #include <memory>
 
 struct TFile;
@@ -14,12 +17,14 @@ struct TFile;
 class TTicket
 {
 public:
+    enum TUse : uint8_t { Writes, Reads }; // nobody waits for who only reads
+
     // The disk isn't asked: who hands on what a list knows of its files finds them also when others rename them.
-    explicit TTicket(const QList<TFile>& files);
-    explicit TTicket(const QStringList& paths);
+    explicit TTicket(const QList<TFile>& files, TUse use = Writes);
+    explicit TTicket(const QStringList& paths, TUse use = Writes);
 
     void Wait() const; // until all have gone that were taken before for one of these files
 
 private:
-    std::shared_ptr<const struct TPlaceInOrder> fPlace; // it goes with the last copy
+    std::shared_ptr<struct TPlaceInOrder> fPlace; // it goes with the last copy
 };

@@ -216,8 +216,8 @@ void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& si
         qApp->installEventFilter(this);
     fPatience.setRemainingTime(Patience);
     fReading.Start(
-        [path, isShown, left = fFile, saved = fWriting > 0 ? std::optional(TTicket({ path })) : std::nullopt](
-            TWorker&) {
+        [path, isShown, left = fFile,
+            saved = fWriting > 0 ? std::optional(TTicket({ path }, TTicket::Reads)) : std::nullopt](TWorker&) {
             if (saved)
                 saved->Wait();
             TPictureFile before = left;

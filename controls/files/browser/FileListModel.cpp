@@ -460,7 +460,8 @@ bool TFileListModel::Rename(int row, const QString& newName, QString* error, con
     if (newName == old->Name)
         return true;
     KeepRefused({ old->Path() });
-    const auto rename = [old, newName, seen, ticket = TTicket({ old->File() })] {
+    const QList<TFile> written = old->IsFolder ? QList<TFile>() : QList { old->File() }; // what is in it goes with it
+    const auto rename = [old, newName, seen, ticket = TTicket(written)] {
         ticket.Wait();
         return IEHoldsWhatWasSeen(seen) ? RenameFile(old->File(), newName, old->ForeignName) : WhyMissing(seen.Path);
     };

@@ -159,7 +159,8 @@ void Run(const std::shared_ptr<TTransfer>& transfer, TWorker& worker)
 void Start(const std::shared_ptr<TTransfer>& transfer)
 {
     transfer->Title = QObject::tr(Titles[transfer->Files.Kind]);
-    transfer->Ticket = TTicket(transfer->Files.Sources->Chosen());
+    const bool stays = transfer->Files.Kind == TFileTransfer::Copy || transfer->Files.Kind == TFileTransfer::Link;
+    transfer->Ticket = TTicket(transfer->Files.Sources->Chosen(), stays ? TTicket::Reads : TTicket::Writes);
     if (transfer->Files.Kind == TFileTransfer::Move)
         KeepRefused(transfer->Files.Sources->Given());
     if (transfer->Files.Kind == TFileTransfer::Trash) {
