@@ -202,9 +202,9 @@ private:
     bool fEnded = false;
 };
 
-const TWorker*& TWorker::OfThisThread()
+TWorker*& TWorker::OfThisThread()
 {
-    static thread_local const TWorker* worker = nullptr;
+    static thread_local TWorker* worker = nullptr;
     return worker;
 }
 

@@ -10,6 +10,7 @@
 #include <QString>
 
 #include <atomic>
+#include <chrono>
 #include <exception>
 #include <functional>
 #include <memory>
@@ -18,11 +19,14 @@
 class TWorker
 {
 public:
-    static const TWorker*& OfThisThread(); // none on the window's
+    static TWorker*& OfThisThread(); // none on the window's
 
     bool Stopped() const { return fStopped; }
     std::atomic<bool>& StopFlag() { return fStopped; }
 
+    // For who waits longer than that for others, in place of the percent: also work without progress tells for what.
+    static constexpr int Waits = -1;
+    static constexpr std::chrono::seconds Patience { 1 };
     // As often as one likes: the window hears the newest. An empty text keeps the one before.
     virtual void Report(int percent, const QString& text = {}) = 0;
     virtual void Post(std::function<void()> call) = 0; // runs on the window thread, in the order of posting

@@ -34,10 +34,13 @@ struct TRow
 constexpr TRow Rows[] = {
     { "", {} }, // disks
     // Cards and sticks
-    { "vfat exfat fuseblk", { .NumbersLast = false } },
+    { "vfat exfat fuseblk", { .HasOwners = false, .NumbersLast = false } },
+    // Discs and Windows partitions
+    { "iso9660 udf ntfs ntfs3", { .HasOwners = false } },
     // Windows shares
     { "cifs smb3",
         { .IsNetwork = true,
+            .HasOwners = false,
             .KeepsNames = false,
             .ReplacesOpenFiles = false,
             .TellsOfOpenFiles = false,
@@ -51,6 +54,7 @@ constexpr TRow Rows[] = {
     { "fuse.gvfsd-fuse",
         { .IsNetwork = true,
             .IsOfDesktop = true,
+            .HasOwners = false,
             .NumbersLast = false,
             .KeepsNames = false,
             .ReplacesOpenFiles = false,
@@ -58,6 +62,7 @@ constexpr TRow Rows[] = {
     { "gvfsd-dav",
         { .IsNetwork = true,
             .IsOfDesktop = true,
+            .HasOwners = false,
             .NumbersLast = false,
             .LetsSystemRename = false,
             .Truth = TDrive::Forced } },
@@ -65,13 +70,14 @@ constexpr TRow Rows[] = {
     { "fuse.kio-fuse",
         { .IsNetwork = true,
             .IsOfDesktop = true,
+            .HasOwners = false,
             .NumbersLast = false,
             .KeepsNames = false,
             .ReplacesOpenFiles = false,
             .TakesAnyPart = true,
             .Truth = TDrive::Read } },
     // Clouds and other programs, which may write late
-    { "fuse davfs", { .IsNetwork = true, .NumbersLast = false, .WritesAtOnce = false } },
+    { "fuse davfs", { .IsNetwork = true, .HasOwners = false, .NumbersLast = false, .WritesAtOnce = false } },
 };
 
 // GNOME has all its places in one folder: "gvfs/dav:host=cloud,ssl=true".
@@ -97,6 +103,7 @@ QByteArray TypeOfMount(int descriptor)
 
 QByteArray TypeOf(int descriptor)
 {
+    constexpr quint32 NtfsMagic = 0x5346544e, Ntfs3Magic = 0x7366746e; // which the system's headers don't name
     struct statfs volume = {};
     fstatfs(descriptor, &volume);
     switch (quint32(volume.f_type)) {
@@ -104,6 +111,14 @@ QByteArray TypeOf(int descriptor)
         return "vfat";
     case EXFAT_SUPER_MAGIC:
         return "exfat";
+    case ISOFS_SUPER_MAGIC:
+        return "iso9660";
+    case UDF_SUPER_MAGIC:
+        return "udf";
+    case NtfsMagic:
+        return "ntfs";
+    case Ntfs3Magic:
+        return "ntfs3";
     case CIFS_SUPER_MAGIC:
     case SMB2_SUPER_MAGIC:
         return "cifs";

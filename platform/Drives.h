@@ -11,6 +11,7 @@ struct TDrive // at first a disk
 {
     bool IsNetwork = false; // others may work there, of whom nobody tells, and it may not answer
     bool IsOfDesktop = false; // a network place that the desktop has connected, and the system doesn't know
+    bool HasOwners = true; // else it gives all files to one user, with the same rights for each
     bool NumbersLast = true; // those of its files stay while it is mounted
     bool LooksUpNames = true; // whenever they are used; else only after their folder was asked about
     bool KeepsNames = true; // refuses a name that is taken, also when it was taken in this very moment

@@ -120,3 +120,13 @@ void IECopyAccess(int file, const struct stat& old, int to)
     if (S_ISDIR(old.st_mode))
         CopyAttribute(from, to, ListForNewFiles);
 }
+
+void IEShareWithGroup(const struct stat& original, int folder, int to)
+{
+    struct stat now, around;
+    if (fstat(to, &now) != 0 || (original.st_mode & ~now.st_mode & 070) == 0)
+        return;
+    const bool isOfGroup = fstat(folder, &around) == 0 && around.st_gid == now.st_gid;
+    if (isOfGroup && fgetxattr(to, AccessList, nullptr, 0) <= 0) // else the folder's list has told what it may
+        fchmod(to, (now.st_mode & 07777) | (original.st_mode & 070));
+}

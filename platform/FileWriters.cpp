@@ -7,6 +7,8 @@
 #include "platform/TemporaryFile.h"
 
 #include <QDeadlineTimer>
+#include <QFile>
+#include <QObject>
 #include <QScopeGuard>
 
 #include <cerrno>
@@ -23,7 +25,7 @@
 namespace {
 
 // After which nobody seems to write any more, where the system doesn't tell: on network drives, and of files of others.
-constexpr std::chrono::seconds RestOnNetwork(2), RestOnDisk(8);
+constexpr std::chrono::seconds Rest(2), RestOfOthers(8);
 
 // Other computers write there, too.
 bool IsOnNetwork(int known, const struct stat& facts)
@@ -74,14 +76,16 @@ private:
     std::map<quint64, std::pair<qint64, QDeadlineTimer>> fClocks;
 };
 
-// By the clock of its volume, which tells the time of a new file: that of this computer may differ.
-bool IsOld(const TFileStamp& file, const TOpenFolder& folder, std::chrono::seconds quiet)
+// What is left of that time, by the clock of the volume, which tells the time of a new file: that of this computer may
+// differ.
+std::chrono::nanoseconds LeftToRest(const TFileStamp& file, const TOpenFolder& folder, std::chrono::nanoseconds rest)
 {
+    constexpr std::chrono::nanoseconds None(0);
     static auto* const clocks = new TClocks; // never deleted, since files may be saved to the very end
-    if (clocks->LeastAge(file) > quiet)
-        return true;
+    if (clocks->LeastAge(file) > rest)
+        return None;
     if (!DriveOf(folder.Handle()).WritesAtOnce)
-        return file.Time != 0; // it is told only after a while
+        return file.Time != 0 ? None : rest; // it is told only after a while
     TTemporaryFile made;
     const int clock = made.Create(folder, 0600);
     const int known = open(PathOfHandle(clock).constData(), O_PATH | O_CLOEXEC);
@@ -89,7 +93,9 @@ bool IsOld(const TFileStamp& file, const TOpenFolder& folder, std::chrono::secon
     const TFileStamp now = IEStampOfFile(known);
     close(known);
     clocks->Add(now);
-    return std::chrono::abs(std::chrono::nanoseconds(now.Time - file.Time)) > quiet;
+    const std::chrono::nanoseconds age(now.Time - file.Time);
+    const bool isExact = rest == RestOfOthers; // cards count by two seconds, and shares from when the writing began
+    return std::chrono::abs(age) > rest ? None : isExact ? rest - std::max(age, None) : rest;
 }
 
 // Windows shares tell only the time at which the writing began until it ends. But they lend a file as a whole, and only
@@ -166,23 +172,27 @@ bool IEAwaitWriters(const TOpenFolder& folder, const QByteArray& name, TLook* lo
     struct stat facts;
     if (fstat(file, &facts) != 0 || !S_ISREG(facts.st_mode)) // who uses it finds out why
         return true;
-    const TWorker* const worker = TWorker::OfThisThread();
+    TWorker* const worker = TWorker::OfThisThread();
     const bool isOnNetwork = IsOnNetwork(file, facts);
-    const std::chrono::seconds quiet = isOnNetwork ? RestOnNetwork : RestOnDisk;
+    const std::chrono::nanoseconds rest = isOnNetwork || !DriveOf(file).HasOwners ? Rest : RestOfOthers;
+    const auto firstRest = [&](const TFileStamp& now) {
+        if (Written().Has(now))
+            return std::chrono::nanoseconds(0);
+        const std::chrono::nanoseconds left = LeftToRest(now, folder, rest);
+        return left.count() == 0 && IEMayBeIncomplete(facts) && IsOpenOnShare(file, folder) ? rest : left;
+    };
     TFileStamp before;
-    for (QDeadlineTimer rest;; std::this_thread::sleep_for(Pause)) {
+    QDeadlineTimer rests, patience(TWorker::Patience);
+    for (;; std::this_thread::sleep_for(Pause)) {
         const std::optional<bool> isOpen = IsOpenToWrite(file, isOnNetwork);
         TFileId id;
         const TFileStamp now = IEStampOfFile(file, &id);
         if (now.Size < 0) // its stick was pulled out
             return true;
         const bool isFirst = before.Size < 0;
-        const auto rests = [&] {
-            const auto mayGoOn = [&] { return IEMayBeIncomplete(facts) && IsOpenOnShare(file, folder); };
-            return isFirst ? Written().Has(now) || (IsOld(now, folder, quiet) && !mayGoOn())
-                           : now == before && rest.hasExpired();
-        };
-        if (isOpen ? !*isOpen : !worker || rests()) {
+        if (now != before)
+            rests.setRemainingTime(isFirst && !isOpen && worker ? firstRest(now) : rest);
+        if (isOpen ? !*isOpen : !worker || rests.hasExpired()) {
             waits->Forget(now);
             if (look && isFirst)
                 *look = { std::exchange(file, -1), id };
@@ -190,8 +200,11 @@ bool IEAwaitWriters(const TOpenFolder& folder, const QByteArray& name, TLook* lo
         }
         if (!worker || worker->Stopped() || waits->AreOver(now))
             return false;
-        if (now != before)
-            rest.setRemainingTime(quiet);
+        if (patience.hasExpired()) {
+            worker->Report(TWorker::Waits,
+                QObject::tr("%1: waiting until another program has finished writing it").arg(QFile::decodeName(name)));
+            patience.setRemainingTime(TWorker::Patience);
+        }
         before = now;
     }
 }

@@ -1,9 +1,11 @@
 #include "platform/Ticket.h"
 
+#include "platform/BackgroundWork.h"
 #include "platform/FileId.h"
 #include "platform/OpenFolder.h"
 
 #include <QFile>
+#include <QObject>
 #include <QSet>
 
 #include <condition_variable>
@@ -102,7 +104,7 @@ TTicket::TTicket(const QStringList& paths, TUse use)
         use)
 { }
 
-void TTicket::Wait() const
+void TTicket::Wait(const TWorker* stops) const
 {
     TKeys found;
     for (const QString& path : fPlace->KnownByName)
@@ -118,9 +120,12 @@ void TTicket::Wait() const
     TKeys& mine = fPlace->Keys;
     mine.Files += found.Files;
     mine.Above += found.Above;
-    Order().Changed.wait(lock, [this, &mine] {
+    const auto isMyTurn = [this, &mine] {
         const auto end = Order().Open.lower_bound(fPlace->Number);
         return std::none_of(
             Order().Open.begin(), end, [&mine](const auto& before) { return mine.Meet(*before.second); });
-    });
+    };
+    while (!(stops && stops->Stopped()) && !Order().Changed.wait_for(lock, TWorker::Patience, isMyTurn))
+        if (TWorker* const worker = TWorker::OfThisThread())
+            worker->Report(TWorker::Waits, QObject::tr("waiting for what is still being done to these files"));
 }

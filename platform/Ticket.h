@@ -12,6 +12,7 @@
 #include <cstdint>
 #include <memory>
 
+class TWorker;
 struct TFile;
 
 class TTicket
@@ -23,7 +24,8 @@ public:
     explicit TTicket(const QList<TFile>& files, TUse use = Writes);
     explicit TTicket(const QStringList& paths, TUse use = Writes);
 
-    void Wait() const; // until all have gone that were taken before for one of these files
+    // Until all have gone that were taken before for one of these files, or `stops` is stopped.
+    void Wait(const TWorker* stops = nullptr) const;
 
 private:
     std::shared_ptr<struct TPlaceInOrder> fPlace; // it goes with the last copy

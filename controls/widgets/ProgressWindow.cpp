@@ -53,7 +53,7 @@ public:
         work.OnProgress = [title, text = QPointer(text), bar = QPointer(bar)](int percent, const QString& news) {
             if (!text)
                 return;
-            bar->setRange(0, 100);
+            bar->setRange(0, percent == TWorker::Waits ? 0 : 100);
             bar->setValue(percent);
             if (!news.isEmpty())
                 text->SetText(title + ": " + news);
@@ -107,7 +107,19 @@ struct TRun : QObject
         delete Line;
     }
 
-    void End() { Count -= std::exchange(fRuns, false); }
+    void End()
+    {
+        Count -= std::exchange(fRuns, false);
+        if (QWidget* const told = std::exchange(fTold, {}))
+            ShowNote(*told, {});
+    }
+
+    void TellWaiting(const QString& text)
+    {
+        fTold = QApplication::activeWindow();
+        if (fTold)
+            ShowNote(*fTold, text);
+    }
 
     std::atomic<int>& Count;
     QPointer<TWorkLine> Line;
@@ -116,6 +128,7 @@ struct TRun : QObject
 
 private:
     bool fRuns = true;
+    QPointer<QWidget> fTold;
 };
 
 // Stands over the windows, which wait too.
@@ -195,6 +208,11 @@ TWorkLine* RunWithProgress(
         if (done && stays)
             RunGuarded(window, title, done);
     };
+    if (!window)
+        run->Work.OnProgress = [run](int percent, const QString& text) {
+            if (percent == TWorker::Waits)
+                run->TellWaiting(text);
+        };
     run->Work.OnFailure = end;
     const auto going = std::make_shared<TRun::TGoing>();
     run->Going = going;

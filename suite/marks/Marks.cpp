@@ -134,8 +134,9 @@ struct TMarking
                 continue;
             }
             if (!std::exchange(isMyTurn, true))
-                ticket.Wait();
-            Write(worker, i);
+                ticket.Wait(&worker);
+            if (!worker.Stopped())
+                Write(worker, i);
         }
     }
 

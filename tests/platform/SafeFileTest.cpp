@@ -5,6 +5,7 @@
 #include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
+#include <QFileInfo>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
@@ -298,24 +299,33 @@ TEST_F(SafeFile, AwaitsWhoIsStillWritingButNotOnTheWindowsThread)
 
 TEST_F(SafeFile, WaitsForAFileToRestWhereNobodyKnowsWhoWrites)
 {
+    QString told;
     const auto timeToOpen = [&] {
         QElapsedTimer time;
         TBackgroundWork work;
+        work.OnProgress = [&told](int, const QString& text) { told = text; };
         time.start();
         work.Start([&](TWorker&) { EXPECT_TRUE(TSafeFile(Path).Open()); });
         work.Finish(TBackgroundWork::Forever);
         return time.elapsed();
     };
-    IsOfOthers = true;
-    EXPECT_GE(timeToOpen(), 8000);
-    for (const time_t hours : { -1, 1 }) { // a computer's clock may go wrong
-        const timespec changed { time(nullptr) + hours * 3600, 0 }, times[] = { changed, changed };
+    const auto write = [this](time_t ago) {
+        const timespec written { time(nullptr) - ago, 0 }, times[] = { written, written };
         ASSERT_EQ(utimensat(AT_FDCWD, QFile::encodeName(Path).constData(), times, 0), 0);
+    };
+    IsOfOthers = true;
+    write(4);
+    const qint64 rest = timeToOpen(); // of 8 seconds since then
+    EXPECT_TRUE(rest >= 2900 && rest < 7000) << rest;
+    EXPECT_TRUE(told.startsWith(QFileInfo(Path).fileName() + ": waiting"));
+    for (const time_t ago : { 3600, -3600, 60 }) { // a computer's clock may go wrong
+        write(ago);
         EXPECT_LT(timeToOpen(), 2000);
     }
-    const timespec begun { time(nullptr) - 60, 0 }, times[] = { begun, begun };
-    ASSERT_EQ(utimensat(AT_FDCWD, QFile::encodeName(Path).constData(), times, 0), 0);
-    EXPECT_LT(timeToOpen(), 2000);
+    VolumeType = MSDOS_SUPER_MAGIC; // where all are others'
+    write(0);
+    EXPECT_LT(timeToOpen(), 7000);
+    write(60);
     VolumeType = SMB2_SUPER_MAGIC; // which tells no newer time until the writing ends
     EXPECT_GE(timeToOpen(), 2000);
     VolumeType = 0;

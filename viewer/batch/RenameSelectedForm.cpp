@@ -202,7 +202,7 @@ void TRenameSelectedForm::GoAndRenameClick()
     KeepRefused(fPaths);
     Run(tr("%1 of %2 items were not renamed."),
         [this, files = fFollowed, mask = Mask(), ticket = TTicket(fPaths)](TWorker& worker, TOutcomes& outcomes) {
-            ticket.Wait();
+            ticket.Wait(&worker);
             const auto count = qsizetype(outcomes.size());
             std::vector<QString> paths(outcomes.size()), newPaths(outcomes.size());
             RunSideBySide(worker, count, [&](qsizetype i) {

@@ -23,7 +23,11 @@ TSelectedFilesForm::TSelectedFilesForm(QWidget* parent, const char* name, const 
     fCloseButton->setToolTip(tr("Closes %1 Window").arg(caption));
     connect(fCloseButton, &QPushButton::clicked, this, &QDialog::reject);
     fWork.Patience = TBackgroundWork::Forever; // it may be writing a file
-    fWork.OnProgress = [this](int percent, const QString&) { fProgress->setValue(percent); };
+    fWork.OnProgress = [this](int percent, const QString& text) {
+        fProgress->setValue(percent);
+        if (percent == TWorker::Waits)
+            ShowStage(text);
+    };
     connect(&MovedFiles(), &TMovedFiles::Moved, this, [this](const TFileMoves& moves) {
         QStringList paths = NewPaths(fShown, moves);
         for (qsizetype i = 0; i < paths.size(); ++i)

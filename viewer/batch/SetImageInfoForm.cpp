@@ -190,7 +190,7 @@ void TSetImageInfoForm::GoandSaveEXIFIPTCInfoClick()
     KeepRefused(fPaths);
     Run(tr("%1 of %2 files could not be written."),
         [this, chosen = fFollowed, edit, ticket = TTicket(fPaths)](TWorker& worker, TOutcomes& outcomes) {
-            ticket.Wait();
+            ticket.Wait(&worker);
             worker.Post([this] { ShowStage(tr("Setting EXIF Info ...")); });
             const TFollowedFiles files(chosen->Files()); // while the texts were typed, others may have got these names
             RunSideBySide(worker, qsizetype(outcomes.size()), [&](qsizetype i) {

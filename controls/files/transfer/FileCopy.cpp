@@ -1,7 +1,9 @@
 #include "controls/files/transfer/FileCopy.h"
 
 #include "controls/files/transfer/Place.h"
+#include "platform/Drives.h"
 #include "platform/FileAttributes.h"
+#include "platform/OpenFolder.h"
 #include "platform/SeekableFile.h"
 
 #include <cerrno>
@@ -18,16 +20,19 @@ static void CopyTimes(const struct stat& source, int to)
     futimens(to, times);
 }
 
-// A copy from a disc can be written to all the same. The system takes from it what new files don't get here.
-mode_t ModeOfNew(const struct stat& source, TFactsKept kept)
+// Also what was read-only can be written to. The system takes from it what new files don't get here.
+mode_t ModeOfNew(int from, const struct stat& source, TFactsKept kept)
 {
-    return (S_ISDIR(source.st_mode) ? 0700 : 0600) | (kept == AllFacts ? 0 : source.st_mode & 0777);
+    const bool isFolder = S_ISDIR(source.st_mode);
+    if (!DriveOf(from).HasOwners) // nobody has meant its rights
+        return isFolder ? 0777 : 0666;
+    return (isFolder ? 0700 : 0600) | (kept == AllFacts ? 0 : source.st_mode & 0777);
 }
 
 void CopyFacts(int from, const struct stat& source, int to, TFactsKept kept)
 {
     IECopyAttributes(from, to);
-    if (kept == AllFacts)
+    if (kept == AllFacts && DriveOf(from).HasOwners)
         IECopyAccess(from, source, to);
     CopyTimes(source, to);
 }
@@ -46,9 +51,11 @@ TFileCopy::~TFileCopy()
 int TFileCopy::TakeContent(int from, const TOpenFolder& folder, const std::function<bool(qint64 bytes)>& advance)
 {
     constexpr size_t PartSize = size_t(4) << 20;
-    fFile = fPart.Create(folder, ModeOfNew(fSource, fKept));
+    fFile = fPart.Create(folder, ModeOfNew(from, fSource, fKept));
     if (fFile < 0)
         return errno;
+    if (fKept == FactsInGroup)
+        IEShareWithGroup(fSource, folder.Handle(), fFile);
     const auto put = [&](const char* piece, qint64 size) {
         for (qint64 written = 0; written < size;) {
             const ssize_t part = write(fFile, piece + written, size_t(size - written));

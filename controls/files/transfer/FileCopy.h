@@ -10,9 +10,13 @@
 struct TPlace;
 struct stat;
 
-enum TFactsKept : uint8_t { FactsOfCopy, AllFacts }; // a copy belongs to who makes it; what is moved stays as it was
+enum TFactsKept : uint8_t {
+    FactsOfCopy, // it belongs to who makes it
+    FactsInGroup, // and the group that works together in its folder keeps what it might do with the original
+    AllFacts // what is moved stays as it was
+};
 
-mode_t ModeOfNew(const struct stat& source, TFactsKept kept); // with which it is made; CopyFacts ends it
+mode_t ModeOfNew(int from, const struct stat& source, TFactsKept kept); // with which it is made; CopyFacts ends it
 void CopyFacts(int from, const struct stat& source, int to, TFactsKept kept);
 
 class TFileCopy

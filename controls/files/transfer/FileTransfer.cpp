@@ -5,6 +5,7 @@
 #include "controls/files/transfer/FileCopy.h"
 #include "controls/files/transfer/Trash.h"
 #include "platform/Drives.h"
+#include "platform/FileAttributes.h"
 #include "platform/FileWriters.h"
 #include "platform/FreeName.h"
 #include "platform/MovingFiles.h"
@@ -63,7 +64,9 @@ void TFileTransfer::Run()
 
 TFactsKept TFileTransfer::Kept() const
 {
-    return Kind == Move && !fParent.IsReadOnly ? AllFacts : FactsOfCopy;
+    if (Kind == Move && !fParent.IsReadOnly)
+        return AllFacts;
+    return fIsOfGroup && DriveOf(fParent.Folder.Handle()).HasOwners ? FactsInGroup : FactsOfCopy;
 }
 
 bool TFileTransfer::OpenTarget()
@@ -85,6 +88,7 @@ bool TFileTransfer::OpenTarget()
         return false;
     }
     fVolume = facts.st_dev;
+    fIsOfGroup = (facts.st_mode & S_IWGRP) != 0;
     if (Kind != Link)
         TTemporaryFile::RemoveLeftovers(fFolder);
     for (;; path.truncate(path.lastIndexOf('/'))) {
@@ -336,7 +340,7 @@ bool TFileTransfer::Make(const TPlace& from, TPlace& to, const struct stat& sour
         return CopyFile(from, to, source, replaced);
     if (!S_ISDIR(source.st_mode))
         return Fail(from.Path, EOPNOTSUPP);
-    const mode_t mode = ModeOfNew(source, Kept());
+    const mode_t mode = ModeOfNew(from.Folder.Handle(), source, Kept());
     error = to.Fill(nullptr, [&](bool) { return mkdirat(to.Folder.Handle(), to.Name(), mode) == 0 ? 0 : errno; });
     if (error != 0)
         return FailToMake(to, error);
@@ -388,6 +392,8 @@ bool TFileTransfer::TransferChildren(const TPlace& from, const TPlace& to, const
     if (filled < 0 || (newFolder && Kind == Move && !to.Folder.Sync()))
         return FailToMake(to, errno);
     const auto end = qScopeGuard([filled] { close(filled); });
+    if (newFolder && Kept() == FactsInGroup)
+        IEShareWithGroup(*newFolder, to.Folder.Handle(), filled);
     bool all = true;
     for (const TOpenFolder::TItem& item : items)
         all =
@@ -411,11 +417,10 @@ bool TFileTransfer::TransferChildren(const TPlace& from, const TPlace& to, const
 
 bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat& known, const struct stat* replaced)
 {
-    Advance(from.Path, 0);
-    if ((Kind == Move || IEMayBeIncomplete(known)) && !IEAwaitWriters(from.Folder, from.Name())) {
-        Advance({}, 0); // it may have been stopped
+    const bool isWhole = (Kind != Move && !IEMayBeIncomplete(known)) || IEAwaitWriters(from.Folder, from.Name());
+    Advance(from.Path, 0); // it may have been stopped
+    if (!isWhole)
         return !Stopped && Fail(from.Path, ETXTBSY);
-    }
     constexpr int Flags = O_RDONLY | O_NOFOLLOW | O_CLOEXEC;
     int input = openat(from.Folder.Handle(), from.Name(), Flags | O_NONBLOCK); // by now it may be a pipe
     if (input < 0 && errno == EWOULDBLOCK) // a file server gives it back first

@@ -104,6 +104,7 @@ private:
     TOpenFolder fFolder;
     TNames fTarget;
     quint64 fVolume = 0;
+    bool fIsOfGroup = false; // which may write there
     std::set<TFileNumber> fHolders; // the folders that it lies in
 
     // The sources

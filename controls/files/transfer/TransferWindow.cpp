@@ -136,7 +136,7 @@ void AskAboutRefused(const std::shared_ptr<TTransfer>& transfer)
 
 void Run(const std::shared_ptr<TTransfer>& transfer, TWorker& worker)
 {
-    transfer->Ticket->Wait();
+    transfer->Ticket->Wait(&worker);
     transfer->Ticket.reset();
     TFileTransfer& files = transfer->Files;
     files.OnProgress = [&](const QString& path, int percent) {
@@ -144,6 +144,7 @@ void Run(const std::shared_ptr<TTransfer>& transfer, TWorker& worker)
         if (worker.Stopped())
             files.Stopped = true;
     };
+    files.OnProgress({}, 0);
     files.OnConflict = [&](const QString& source, const QString& existing) {
         const QStringList facts { QObject::tr("Existing: %1").arg(SizeAndDate(existing)),
             QObject::tr("New: %1").arg(SizeAndDate(source)) };

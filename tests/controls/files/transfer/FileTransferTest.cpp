@@ -13,8 +13,11 @@
 #include <cstdarg>
 
 #include <fcntl.h>
+#include <linux/magic.h>
+#include <poll.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
+#include <sys/vfs.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -72,6 +75,22 @@ extern "C" int fstat(int file, struct stat* facts) noexcept
     if (HidesTimes)
         facts->st_atim = facts->st_mtim = facts->st_ctim = {};
     return result;
+}
+
+static bool IsOnCard = false;
+
+extern "C" int fstatfs(int file, struct statfs* facts) noexcept
+{
+    const int result = int(syscall(SYS_fstatfs, file, facts));
+    if (IsOnCard)
+        facts->f_type = MSDOS_SUPER_MAGIC;
+    return result;
+}
+
+// What a volume has told counts until the mounts change: here they always have.
+extern "C" int poll(struct pollfd* files, nfds_t count, int milliseconds)
+{
+    return count == 1 && files->events == POLLPRI ? 1 : int(syscall(SYS_poll, files, count, milliseconds));
 }
 
 static bool CopiesNothing = false; // but says so of no file, as some network drives
@@ -160,6 +179,43 @@ TEST(FileTransfer, CopiesFromADiscCanBeChangedAndBelongToTheGroupOfTheirFolder)
     };
     EXPECT_EQ(modeOf("to/album"), 02700u);
     EXPECT_EQ(modeOf("to/album/a.jpg"), 0600u);
+}
+
+TEST(FileTransfer, CopiesHaveTheRightsOfNewFilesButAGroupKeepsItsOwn)
+{
+    constexpr struct
+    {
+        mode_t Target, Album, Photo, NewAlbum, NewPhoto;
+        bool IsOnCard = false;
+    } Cases[] = {
+        { 0755, 0775, 0664, 0750, 0640 },
+        { 02770, 0775, 0664, 02770, 0660 },
+        { 02770, 0755, 0664, 02750, 0660 },
+        { 02770, 0700, 0600, 02700, 0600 },
+        { 0755, 0700, 0700, 0750, 0640, true },
+        { 0755, 0777, 0777, 0750, 0640, true },
+    };
+    const auto end = qScopeGuard([before = umask(027)] {
+        umask(before);
+        IsOnCard = false;
+    });
+    for (const auto& [target, album, photo, newAlbum, newPhoto, isOnCard] : Cases)
+        for (const TFileTransfer::TKind kind : { TFileTransfer::Copy, TFileTransfer::Move }) {
+            QTemporaryDir other("/dev/shm/transferXXXXXX");
+            if (kind == TFileTransfer::Move && (!isOnCard || !other.isValid()))
+                continue;
+            TTestFolder folder;
+            chmod(qPrintable(folder.Write("album/a.jpg", "one")), photo);
+            chmod(qPrintable(folder.Path("album")), album);
+            chmod(qPrintable(other.path()), target);
+            IsOnCard = isOnCard;
+            EXPECT_EQ(Transfer(kind, { folder.Path("album") }, other.path()), QStringList());
+            struct stat madeAlbum = {}, madePhoto = {};
+            stat(qPrintable(other.filePath("album")), &madeAlbum);
+            stat(qPrintable(other.filePath("album/a.jpg")), &madePhoto);
+            EXPECT_EQ(madeAlbum.st_mode & 07777, newAlbum) << std::oct << album << " in " << target;
+            EXPECT_EQ(madePhoto.st_mode & 07777, newPhoto) << std::oct << photo << " in " << target;
+        }
 }
 
 TEST(FileTransfer, KeepsTheDateAlsoWhereAServerEndsTheWritingWithTheName)
