@@ -127,6 +127,7 @@ void IEShareWithGroup(const struct stat& original, int folder, int to)
     if (fstat(to, &now) != 0 || (original.st_mode & ~now.st_mode & 070) == 0)
         return;
     const bool isOfGroup = fstat(folder, &around) == 0 && around.st_gid == now.st_gid;
-    if (isOfGroup && fgetxattr(to, AccessList, nullptr, 0) <= 0) // else the folder's list has told what it may
+    // Else the folder's list has told what it may.
+    if (isOfGroup && getxattr(PathOfHandle(folder).constData(), ListForNewFiles, nullptr, 0) <= 0)
         fchmod(to, (now.st_mode & 07777) | (original.st_mode & 070));
 }
