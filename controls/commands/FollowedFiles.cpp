@@ -92,8 +92,13 @@ TFile TFollowedFiles::File(qsizetype index) const
         return file;
     if (file.IsThere())
         return IEHoldsWhatWasSeen(file) ? file : TFile();
-    const TFile now = NewFile(file, MovedFiles().Since(fMoves));
+    const TFile now = LastKnown(index);
     return IEIsStillThere(now) ? now : TFile();
+}
+
+TFile TFollowedFiles::LastKnown(qsizetype index) const
+{
+    return NewFile(fFiles[index], MovedFiles().Since(fMoves));
 }
 
 TFile TFollowedFiles::FileOrNewVersion(qsizetype index) const
@@ -102,7 +107,7 @@ TFile TFollowedFiles::FileOrNewVersion(qsizetype index) const
     if (!file.Path.isEmpty())
         return file;
     constexpr std::chrono::seconds WhileItIsWritten(2); // it gets the name at its end
-    const TFile known = NewFile(fFiles[index], MovedFiles().Since(fMoves)), now = IEFileAt(known.Path);
+    const TFile known = LastKnown(index), now = IEFileAt(known.Path);
     // Where nobody knows when a file was made, as on network drives, this may be any other.
     const bool isNewer = std::chrono::nanoseconds(now.Id.Created) > (fTime - WhileItIsWritten).time_since_epoch();
     return now.Id.Exists() && !now.Id.IsFolder && isNewer && !IEIsAnotherPicture(known) ? now : TFile();

@@ -24,6 +24,7 @@ public:
     QStringList Names() const; // that they have now as far as is known: the disk isn't asked
     TFile File(qsizetype index) const; // without a path when it is missing
     QString Path(qsizetype index) const { return File(index).Path; }
+    TFile LastKnown(qsizetype index) const; // also when it is missing: as it was, by its newest name
     // For a copy, which harms nobody: also a file that has been saved under its name since it was chosen, where the
     // volume knows that.
     TFile FileOrNewVersion(qsizetype index) const;

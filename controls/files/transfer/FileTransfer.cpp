@@ -44,15 +44,23 @@ bool IsSameFolder(const TOpenFolder& a, const TOpenFolder& b)
 QString Sentence(const QString& path, int error)
 {
     return path + ": "
-        + (error == ESTALE         ? WhyMissing(path)
-                : error == ETXTBSY ? QString(StillWritten)
-                                   : WhyFailed(path, error));
+        + (error == ESTALE             ? WhyMissing(path)
+                : error == ETXTBSY     ? QString(StillWritten)
+                : error == EINPROGRESS ? tr("It is still being copied or moved, so it stays.")
+                                       : WhyFailed(path, error));
 }
 
 } // namespace
 
+void TFileTransfer::Announce()
+{
+    if (TakesFiles())
+        fToCome.Add(Sources->Chosen());
+}
+
 void TFileTransfer::Run()
 {
+    const auto end = qScopeGuard([this] { fToCome.Clear(); });
     fMoves = MovedFiles().Count();
     if (!IsRemoval() && !OpenTarget())
         return;
@@ -117,6 +125,8 @@ std::vector<TFileTransfer::TSource> TFileTransfer::FindSources()
         total += Kind == Copy || Kind == Move ? Measure(place) : 1;
         if (!IsRemoval())
             NoteOurs(place);
+        if (TakesFiles())
+            fToCome.Add({ { QFile::decodeName(place.Path), place.Id } }); // which has no links
     }
     fTotal = total;
     sources.insert(sources.end(), links.begin(), links.end()); // when it is known where their files are
@@ -138,7 +148,7 @@ TPlace TFileTransfer::PlaceOf(const TFile& source)
         fLeaving.Remove(); // from the old one
         const QString real = QFileInfo(folder).canonicalFilePath();
         const QByteArray path = QFile::encodeName(real.isEmpty() || real.endsWith('/') ? folder : real + '/');
-        fParent = { { path, folder }, TOpenFolder(path), {} };
+        fParent = { { path, folder }, TakesFiles() ? fToCome.Open(path.chopped(1)) : TOpenFolder(path), {} };
         fParent.Id = IEIdOfFile(fParent.Folder.Handle());
         struct statvfs volume;
         fParent.IsReadOnly = fstatvfs(fParent.Folder.Handle(), &volume) == 0 && (volume.f_flag & ST_RDONLY) != 0;
@@ -153,16 +163,19 @@ void TFileTransfer::Take(const TSource& source)
         Left += given;
         return;
     }
-    const TFile now = Find(source.Number);
-    if (!now.Id.Exists())
+    TFile now = Find(source.Number);
+    if (!now.Id.Exists() && !(TakesFiles() && IsInTrash(now = Sources->LastKnown(source.Number))))
         return TellMissing(source.Number);
     const TPlace from = PlaceOf(now);
     const bool isAtHome = source.Home.Path == fParent.Names.Known || IEIsSameFile(source.Home.Id, fParent.Id);
     fNames = { from.Path, now.Path };
     if (!isAtHome && Kind != Copy && Kind != Link) {
         Errors += tr("%1: It has been moved here meanwhile, so it stays.").arg(now.Path);
+        fToCome.NoteTaken(from);
     } else if (AsRefused && !IsAsRefused(from)) {
         Errors += tr("%1: It has been changed meanwhile, so it stays.").arg(now.Path);
+    } else if (Kind == Trash && TFilesToCome::IncludeOfOthers(from)) {
+        Fail(from.Path, EINPROGRESS);
     } else if (!Handle(from)) {
         if (Kind == Trash)
             Note(from, Refused);
@@ -171,6 +184,15 @@ void TFileTransfer::Take(const TSource& source)
         else
             Failed[given] = now;
     }
+}
+
+// Since this began: alone, or with its folder or one above.
+bool TFileTransfer::IsInTrash(const TFile& missing)
+{
+    if (!missing.Id.Exists())
+        return false;
+    const TPlace place = PlaceOf(missing);
+    return !fToCome.FindInTrash(place).isEmpty() || (!IEIdOfFile(missing.Path).Exists() && place.IsMeant());
 }
 
 // Unless somebody has thrown it out, or it was to go anyway.
@@ -223,7 +245,10 @@ bool TFileTransfer::Discard(const TPlace& place)
 // A link that somebody puts in the place of a folder is removed, not followed.
 bool TFileTransfer::Remove(const TPlace& place)
 {
-    const int error = !place.IsMeant() ? ESTALE : place.Id.IsFolder ? EISDIR : place.RemoveFile();
+    const int error = !place.IsMeant() ? ESTALE
+        : place.Id.IsFolder            ? EISDIR
+        : TFilesToCome::Include(place) ? EINPROGRESS
+                                       : place.RemoveFile();
     if (error == 0 && OnDeleted)
         OnDeleted(fNames.Known + QFile::decodeName(place.Path.mid(fNames.Real.size())));
     if (error != EISDIR)
@@ -276,11 +301,13 @@ bool TFileTransfer::IsAsRefused(const TPlace& place)
 
 bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
 {
+    const auto end = qScopeGuard([&] {
+        if (!fLeaving.IsLast(from)) // else it is still there, and needed until its copy is safe
+            fToCome.NoteTaken(from);
+    });
     struct stat source, existing;
-    if (!from.Read(source))
-        return Fail(from.Path, errno);
-    if (!from.IsMeant())
-        return Fail(from.Path, ESTALE);
+    if (const int error = !from.Read(source) ? errno : !from.IsMeant() ? ESTALE : 0; error != 0)
+        return TakeFromTrash(from, error, [&](const TPlace& there) { return Transfer(there, to); });
     const bool isFolder = S_ISDIR(source.st_mode);
     if (isFolder && Kind != Link && fHolders.contains(NumberOf(source))) {
         Errors += tr("\"%1\" can't be put into itself.").arg(QFile::decodeName(from.Path));
@@ -306,23 +333,46 @@ bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
             fHasSkipped |= answer == Skip;
             if (answer == Stop || answer == Skip)
                 return answer == Skip;
-            // The question may have stood for long, and the photo been rated meanwhile.
-            if (!asked.IsMeant() || !from.Read(source))
-                return Fail(from.Path, ESTALE);
             // A folder is never thrown away for a file, nor a file for itself, nor one of the chosen files, or
             // what was made of it, for a namesake from another folder.
             if (answer == Replace && !isFolder && !S_ISDIR(existing.st_mode) && !isSame
                 && !fOurs.contains(NumberOf(existing)))
                 replaced = &existing;
+            // The question may have stood for long, and the photo been rated meanwhile.
+            if (!asked.IsMeant() || !from.Read(source))
+                return TakeFromTrash(from, ESTALE, [&](const TPlace& there) {
+                    return there.Read(source) ? Make(there, to, source, replaced) : Fail(from.Path, ESTALE);
+                });
         }
     }
-    const bool isMade = Make(from, to, source, replaced);
+    return Make(from, to, source, replaced);
+}
+
+// What was thrown out since this began arrives all the same, under its own name.
+bool TFileTransfer::TakeFromTrash(const TPlace& from, int error, const std::function<bool(const TPlace& from)>& take)
+{
+    const QByteArray path = TakesFiles() ? fToCome.FindInTrash(from) : QByteArray();
+    const qsizetype name = path.lastIndexOf('/') + 1;
+    const TOpenFolder trash(path.first(name));
+    if (path.isEmpty() || !trash.IsOpen())
+        return Fail(from.Path, error);
+    const TPlace there { trash, from.Path, from.Id, path.sliced(name) };
+    const bool isTaken = take(there);
+    fLeaving.Remove(); // before the folder closes
+    if (Kind == Move && there.IsGone())
+        ForgetInTrash(trash, there.Name());
+    return isTaken;
+}
+
+bool TFileTransfer::Make(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced)
+{
+    const bool isMade = Put(from, to, source, replaced);
     if (isMade)
         NoteOurs(to);
     return isMade;
 }
 
-bool TFileTransfer::Make(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced)
+bool TFileTransfer::Put(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced)
 {
     const bool isLink = S_ISLNK(source.st_mode);
     const QByteArray text = Kind == Link ? from.Path : isLink ? TextOfLink(from) : QByteArray();
@@ -388,6 +438,7 @@ bool TFileTransfer::TransferChildren(const TPlace& from, const TPlace& to, const
             unlinkat(to.Folder.Handle(), to.Name(), AT_REMOVEDIR);
         return Fail(from.Path, error);
     }
+    fToCome.AddThrownOut(source, items);
     const int filled = target.OpenToRead();
     if (filled < 0 || (newFolder && Kind == Move && !to.Folder.Sync()))
         return FailToMake(to, errno);

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "controls/commands/FollowedFiles.h"
+#include "controls/files/transfer/FilesToCome.h"
 #include "controls/files/transfer/LeavingFiles.h"
 #include "platform/OpenFolder.h"
 
@@ -42,6 +43,7 @@ public:
     std::function<void(const QString& path)> OnDeleted; // a file, for good
     std::atomic<bool> Stopped = false;
 
+    void Announce(); // before it waits for its turn, and with it the files that it is to copy or move
     void Run();
 
     QStringList Errors; // sentences for the user
@@ -64,11 +66,13 @@ private:
 
     TFactsKept Kept() const;
     bool IsRemoval() const { return Kind == Trash || Kind == Delete; }
+    bool TakesFiles() const { return Kind == Copy || Kind == Move; }
     bool OpenTarget();
     std::vector<TSource> FindSources();
     TFile Find(qsizetype number) const; // without an identity when it is missing
     TPlace PlaceOf(const TFile& source); // until the next call
     void Take(const TSource& source);
+    bool IsInTrash(const TFile& missing);
     void TellMissing(qsizetype number);
 
     // These answer whether nothing is left to do.
@@ -78,7 +82,9 @@ private:
     void Note(const TPlace& place, TFacts& facts);
     bool IsAsRefused(const TPlace& place);
     bool Transfer(const TPlace& from, TPlace to);
+    bool TakeFromTrash(const TPlace& from, int error, const std::function<bool(const TPlace& from)>& take);
     bool Make(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced);
+    bool Put(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced);
     bool TransferChildren(const TPlace& from, const TPlace& to, const struct stat* newFolder);
     bool CopyFile(const TPlace& from, TPlace& to, const struct stat& known, const struct stat* replaced);
     bool Fail(const QByteArray& path, int error);
@@ -113,6 +119,7 @@ private:
     std::set<TFileNumber> fOurs; // the files themselves, and what was made of them
     bool fHasSkipped = false; // as the user wants it
     TLeavingFiles fLeaving;
+    TFilesToCome fToCome;
 
     qint64 fTotal = 0;
     qint64 fDone = 0;

@@ -23,6 +23,7 @@ class TLeavingFiles
 {
 public:
     void Add(const TLeavingFile& file);
+    bool IsLast(const TPlace& from) const { return !fFiles.empty() && fFiles.back().From.Path == from.Path; }
     void Remove(); // now
     void RemoveDue(); // those that have waited for others long enough
 

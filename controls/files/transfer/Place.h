@@ -14,8 +14,12 @@ struct TPlace
     const TOpenFolder& Folder;
     QByteArray Path; // that errors tell; the name is its end
     TFileId Id = {}; // of the file that is meant; none: whatever has the name
+    QByteArray NameInTrash = {}; // that it has instead of the path's, once it was thrown out
 
-    const char* Name() const { return Path.constData() + Path.lastIndexOf('/') + 1; }
+    const char* Name() const
+    {
+        return NameInTrash.isEmpty() ? Path.constData() + Path.lastIndexOf('/') + 1 : NameInTrash.constData();
+    }
     bool Read(struct stat& facts) const; // false: see errno
     bool IsGone() const; // nothing has the name any more
     // Whether it is still the file that is meant; asked right before something is done by its name, or of what is open.

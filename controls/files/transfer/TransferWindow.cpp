@@ -162,6 +162,7 @@ void Start(const std::shared_ptr<TTransfer>& transfer)
     transfer->Title = QObject::tr(Titles[transfer->Files.Kind]);
     const bool stays = transfer->Files.Kind == TFileTransfer::Copy || transfer->Files.Kind == TFileTransfer::Link;
     transfer->Ticket = TTicket(transfer->Files.Sources->Chosen(), stays ? TTicket::Reads : TTicket::Writes);
+    transfer->Files.Announce();
     if (transfer->Files.Kind == TFileTransfer::Move)
         KeepRefused(transfer->Files.Sources->Given());
     if (transfer->Files.Kind == TFileTransfer::Trash) {

@@ -1,5 +1,6 @@
 #include "controls/files/transfer/Trash.h"
 
+#include "controls/files/transfer/FilesToCome.h"
 #include "platform/FreeName.h"
 #include "platform/MovingFiles.h"
 #include "platform/OpenFolder.h"
@@ -101,6 +102,8 @@ int MoveInto(const TOpenFolder& folder, const TTrashedFile& file)
         const QByteArray source = QFile::encodeName(file.Name);
         const int folder = file.Folder.Handle();
         if (error == 0)
+            TFilesToCome::NoteThrownOut(file.Folder, source, PathOf(files) + '/' + name);
+        if (error == 0)
             error = MoveWithoutReplacing(folder, source.constData(), files, name.constData(), file.Id);
         if (error != 0)
             unlinkat(records, recordName.constData(), 0);
@@ -154,6 +157,11 @@ int MoveToTrash(const TOpenFolder& folder, const QString& path, const TFileId& i
         ThrownOut().Files += IEHashOfFile(id);
     }
     return error;
+}
+
+void ForgetInTrash(const TOpenFolder& files, const QByteArray& name)
+{
+    unlinkat(files.Handle(), ("../info/" + name + ".trashinfo").constData(), 0);
 }
 
 bool IsThrownOut(const TFileId& id)

@@ -1,0 +1,179 @@
+#include "controls/files/transfer/FilesToCome.h"
+
+#include <QFile>
+#include <QStandardPaths>
+
+#include <algorithm>
+#include <mutex>
+#include <set>
+
+#include <fcntl.h>
+
+namespace {
+
+struct TAll
+{
+    std::mutex Lock;
+    std::set<TFilesToCome*> Running;
+};
+
+TAll& All()
+{
+    static auto* const all = new TAll; // never deleted, since a worker may outlive the program's end
+    return *all;
+}
+
+// Programs tell each other of the folders by locks on single bytes of a file, which go with the program that holds
+// them. It is never closed: that would end them all.
+int FileOfLocks()
+{
+    static const int file = [] {
+        const QString folder = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation);
+        constexpr int Flags = O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC;
+        return folder.isEmpty() ? -1 : open(QFile::encodeName(folder + "/files-to-come").constData(), Flags, 0600);
+    }();
+    return file;
+}
+
+enum TPart : uint8_t { FilesInIt, AllInIt };
+
+qint64 LockOf(const QByteArray& folder, TPart part)
+{
+    return qint64(qHash(folder) >> 2) * 2 + part;
+}
+
+void SetLock(qint64 place, short type)
+{
+    struct flock lock = { .l_type = type, .l_whence = SEEK_SET, .l_start = place, .l_len = 1, .l_pid = 0 };
+    fcntl(FileOfLocks(), F_SETLK, &lock);
+}
+
+bool IsLockedByOthers(qint64 place, qint64 size = 1)
+{
+    struct flock lock = { .l_type = F_WRLCK, .l_whence = SEEK_SET, .l_start = place, .l_len = size, .l_pid = 0 };
+    return fcntl(FileOfLocks(), F_GETLK, &lock) == 0 && lock.l_type != F_UNLCK;
+}
+
+QByteArray FolderOf(const QByteArray& path)
+{
+    return path.first(std::max<qsizetype>(0, path.lastIndexOf('/')));
+}
+
+QSet<size_t> KeysOf(const QByteArray& path, const TFileId& id)
+{
+    QSet<size_t> keys = { qHash(path) };
+    if (id.Exists())
+        keys += IEHashOfFile(id);
+    return keys;
+}
+
+} // namespace
+
+void TFilesToCome::Add(const QList<TFile>& chosen)
+{
+    const std::lock_guard lock(All().Lock);
+    All().Running.insert(this);
+    for (const TFile& file : chosen) {
+        const QByteArray path = QFile::encodeName(file.Path);
+        fChosen += KeysOf(path, file.Id);
+        const qint64 folder = file.Id.IsFolder ? LockOf(path, AllInIt) : LockOf(FolderOf(path), FilesInIt);
+        if (!fFolders.contains(folder))
+            SetLock(folder, F_RDLCK);
+        fFolders += folder;
+    }
+}
+
+void TFilesToCome::NoteTaken(const TPlace& place)
+{
+    const std::lock_guard lock(All().Lock);
+    const QSet<size_t> keys = KeysOf(place.Path, place.Id);
+    fChosen -= keys;
+    fTaken += keys;
+}
+
+void TFilesToCome::Clear()
+{
+    const std::lock_guard lock(All().Lock);
+    All().Running.erase(this);
+    for (const qint64 folder : std::exchange(fFolders, {}))
+        if (std::ranges::none_of(All().Running, [=](const auto* other) { return other->fFolders.contains(folder); }))
+            SetLock(folder, F_UNLCK);
+}
+
+bool TFilesToCome::Include(const TPlace& place)
+{
+    std::unique_lock lock(All().Lock);
+    const bool isAnyRunning = !All().Running.empty();
+    lock.unlock(); // the volume may not answer
+    if (!isAnyRunning)
+        return IncludeOfOthers(place);
+    const TFileId id = IEIdOfFile(place.Folder.Handle(), place.Name());
+    if (id.IsFolder)
+        return false;
+    const QSet<size_t> own = KeysOf(place.Path, id);
+    QSet<size_t> keys = own;
+    for (QByteArray folder = FolderOf(place.Path); !folder.isEmpty(); folder = FolderOf(folder))
+        keys += KeysOf(folder, IEIdOfFile(QFile::decodeName(folder)));
+    lock.lock();
+    return std::ranges::any_of(All().Running, [&](const auto* files) {
+        return files->fChosen.intersects(keys) && !files->fTaken.intersects(own);
+    }) || IncludeOfOthers(place);
+}
+
+bool TFilesToCome::IncludeOfOthers(const TPlace& place)
+{
+    if (!IsLockedByOthers(0, 0)) // nowhere
+        return false;
+    QByteArray path = place.Path;
+    if (IsLockedByOthers(LockOf(path, FilesInIt)) || IsLockedByOthers(LockOf(FolderOf(path), FilesInIt)))
+        return true;
+    for (; !path.isEmpty(); path = FolderOf(path))
+        if (IsLockedByOthers(LockOf(path, AllInIt)))
+            return true;
+    return false;
+}
+
+void TFilesToCome::NoteThrownOut(const TOpenFolder& folder, const QByteArray& name, const QByteArray& inTrash)
+{
+    struct stat facts;
+    if (fstat(folder.Handle(), &facts) != 0)
+        return;
+    const std::lock_guard lock(All().Lock);
+    for (TFilesToCome* files : All().Running)
+        files->fThrownOut[{ NumberOf(facts), name }] = inTrash;
+}
+
+QByteArray TFilesToCome::FindInTrash(const TPlace& place) const
+{
+    struct stat folder;
+    if (fstat(place.Folder.Handle(), &folder) != 0)
+        return {};
+    const std::lock_guard lock(All().Lock);
+    const auto found = fThrownOut.find({ NumberOf(folder), place.Name() });
+    return found == fThrownOut.end() ? QByteArray() : found->second;
+}
+
+TOpenFolder TFilesToCome::Open(const QByteArray& folder) const
+{
+    TOpenFolder opened(folder + '/');
+    if (opened.IsOpen() || folder.isEmpty())
+        return opened;
+    const TOpenFolder above = Open(FolderOf(folder));
+    const QByteArray inTrash = FindInTrash({ above, folder });
+    return inTrash.isEmpty() ? std::move(opened) : TOpenFolder(inTrash);
+}
+
+void TFilesToCome::AddThrownOut(const TOpenFolder& folder, std::vector<TOpenFolder::TItem>& items) const
+{
+    struct stat facts;
+    if (fstat(folder.Handle(), &facts) != 0)
+        return;
+    QSet<QByteArray> names;
+    for (const TOpenFolder::TItem& item : items)
+        names += item.Name;
+    const std::lock_guard lock(All().Lock);
+    for (auto at = fThrownOut.lower_bound({ NumberOf(facts), {} });
+         at != fThrownOut.end() && at->first.first == NumberOf(facts); ++at)
+        if (const QByteArray& name = at->first.second; !names.contains(name))
+            items.push_back({ name, false, false });
+}

@@ -1,0 +1,46 @@
+// What running copies and moves have still to take, from the command until each file has arrived, was skipped or
+// failed. Until then nobody deletes it for good, and what is thrown out meanwhile is taken from the trash. On any
+// thread.
+#pragma once
+
+#include "controls/files/transfer/Place.h"
+#include "platform/OpenFolder.h"
+
+#include <QList>
+#include <QSet>
+
+#include <map>
+#include <vector>
+
+struct TFile;
+
+class TFilesToCome
+{
+public:
+    TFilesToCome() = default;
+    ~TFilesToCome() { Clear(); }
+    TFilesToCome(const TFilesToCome&) = delete;
+    TFilesToCome& operator=(const TFilesToCome&) = delete;
+
+    void Add(const QList<TFile>& chosen); // of a folder, all that is in it
+    void NoteTaken(const TPlace& place);
+    void Clear();
+
+    // Whether one of them is still to take this file. Of other programs, which tell only their folders, it may need
+    // another one in there.
+    [[nodiscard]] static bool Include(const TPlace& place);
+    [[nodiscard]] static bool IncludeOfOthers(const TPlace& place);
+
+    // Told right before a file or folder goes there.
+    static void NoteThrownOut(const TOpenFolder& folder, const QByteArray& name, const QByteArray& inTrash);
+    [[nodiscard]] QByteArray FindInTrash(const TPlace& place) const; // its path there; empty: nobody has thrown it out
+    [[nodiscard]] TOpenFolder Open(const QByteArray& folder) const; // wherever it is by now
+    void AddThrownOut(const TOpenFolder& folder, std::vector<TOpenFolder::TItem>& items) const;
+
+private:
+    using TName = std::pair<TFileNumber, QByteArray>; // in a folder, whatever that is called
+
+    QSet<size_t> fChosen, fTaken; // hashes of paths and of identities
+    QSet<qint64> fFolders; // as other programs are told of them
+    std::map<TName, QByteArray> fThrownOut;
+};
