@@ -55,7 +55,7 @@ QString Sentence(const QString& path, int error)
 void TFileTransfer::Announce()
 {
     if (TakesFiles())
-        fToCome.Add(Sources->Chosen());
+        fToCome.Add(Sources->Chosen(), Kind == Move);
 }
 
 void TFileTransfer::Run()
@@ -126,7 +126,7 @@ std::vector<TFileTransfer::TSource> TFileTransfer::FindSources()
         if (!IsRemoval())
             NoteOurs(place);
         if (TakesFiles())
-            fToCome.Add({ { QFile::decodeName(place.Path), place.Id } }); // which has no links
+            fToCome.Add({ { QFile::decodeName(place.Path), place.Id } }, Kind == Move); // which has no links
     }
     fTotal = total;
     sources.insert(sources.end(), links.begin(), links.end()); // when it is known where their files are
@@ -174,7 +174,7 @@ void TFileTransfer::Take(const TSource& source)
         fToCome.NoteTaken(from);
     } else if (AsRefused && !IsAsRefused(from)) {
         Errors += tr("%1: It has been changed meanwhile, so it stays.").arg(now.Path);
-    } else if (Kind == Trash && TFilesToCome::IncludeOfOthers(from)) {
+    } else if (Kind == Trash && TFilesToCome::Include(from, TFilesToCome::ToTrash)) {
         Fail(from.Path, EINPROGRESS);
     } else if (!Handle(from)) {
         if (Kind == Trash)
@@ -245,10 +245,10 @@ bool TFileTransfer::Discard(const TPlace& place)
 // A link that somebody puts in the place of a folder is removed, not followed.
 bool TFileTransfer::Remove(const TPlace& place)
 {
-    const int error = !place.IsMeant() ? ESTALE
-        : place.Id.IsFolder            ? EISDIR
-        : TFilesToCome::Include(place) ? EINPROGRESS
-                                       : place.RemoveFile();
+    const int error = !place.IsMeant()                        ? ESTALE
+        : place.Id.IsFolder                                   ? EISDIR
+        : TFilesToCome::Include(place, TFilesToCome::ForGood) ? EINPROGRESS
+                                                              : place.RemoveFile();
     if (error == 0 && OnDeleted)
         OnDeleted(fNames.Known + QFile::decodeName(place.Path.mid(fNames.Real.size())));
     if (error != EISDIR)
@@ -348,20 +348,15 @@ bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
     return Make(from, to, source, replaced);
 }
 
-// What was thrown out since this began arrives all the same, under its own name.
+// A copy is made all the same of what was thrown out since it began, under its own name.
 bool TFileTransfer::TakeFromTrash(const TPlace& from, int error, const std::function<bool(const TPlace& from)>& take)
 {
-    const QByteArray path = TakesFiles() ? fToCome.FindInTrash(from) : QByteArray();
+    const QByteArray path = Kind == Copy ? fToCome.FindInTrash(from) : QByteArray();
     const qsizetype name = path.lastIndexOf('/') + 1;
     const TOpenFolder trash(path.first(name));
     if (path.isEmpty() || !trash.IsOpen())
         return Fail(from.Path, error);
-    const TPlace there { trash, from.Path, from.Id, path.sliced(name) };
-    const bool isTaken = take(there);
-    fLeaving.Remove(); // before the folder closes
-    if (Kind == Move && there.IsGone())
-        ForgetInTrash(trash, there.Name());
-    return isTaken;
+    return take({ trash, from.Path, from.Id, path.sliced(name) });
 }
 
 bool TFileTransfer::Make(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced)

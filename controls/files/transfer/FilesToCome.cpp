@@ -59,6 +59,18 @@ QByteArray FolderOf(const QByteArray& path)
     return path.first(std::max<qsizetype>(0, path.lastIndexOf('/')));
 }
 
+bool IsNeededByOthers(QByteArray path)
+{
+    if (!IsLockedByOthers(0, 0)) // nowhere
+        return false;
+    if (IsLockedByOthers(LockOf(path, FilesInIt)) || IsLockedByOthers(LockOf(FolderOf(path), FilesInIt)))
+        return true;
+    for (; !path.isEmpty(); path = FolderOf(path))
+        if (IsLockedByOthers(LockOf(path, AllInIt)))
+            return true;
+    return false;
+}
+
 QSet<size_t> KeysOf(const QByteArray& path, const TFileId& id)
 {
     QSet<size_t> keys = { qHash(path) };
@@ -69,9 +81,10 @@ QSet<size_t> KeysOf(const QByteArray& path, const TFileId& id)
 
 } // namespace
 
-void TFilesToCome::Add(const QList<TFile>& chosen)
+void TFilesToCome::Add(const QList<TFile>& chosen, bool isMove)
 {
     const std::lock_guard lock(All().Lock);
+    fIsMove = isMove;
     All().Running.insert(this);
     for (const TFile& file : chosen) {
         const QByteArray path = QFile::encodeName(file.Path);
@@ -100,37 +113,26 @@ void TFilesToCome::Clear()
             SetLock(folder, F_UNLCK);
 }
 
-bool TFilesToCome::Include(const TPlace& place)
+bool TFilesToCome::Include(const TPlace& place, TWay way)
 {
+    if (IsNeededByOthers(place.Path))
+        return true;
+    const auto needs = [way](const TFilesToCome* files) { return way == ForGood || files->fIsMove; };
     std::unique_lock lock(All().Lock);
-    const bool isAnyRunning = !All().Running.empty();
+    if (std::ranges::none_of(All().Running, needs))
+        return false;
     lock.unlock(); // the volume may not answer
-    if (!isAnyRunning)
-        return IncludeOfOthers(place);
     const TFileId id = IEIdOfFile(place.Folder.Handle(), place.Name());
-    if (id.IsFolder)
+    if (way == ForGood && id.IsFolder) // what is in it is asked about
         return false;
     const QSet<size_t> own = KeysOf(place.Path, id);
     QSet<size_t> keys = own;
     for (QByteArray folder = FolderOf(place.Path); !folder.isEmpty(); folder = FolderOf(folder))
         keys += KeysOf(folder, IEIdOfFile(QFile::decodeName(folder)));
     lock.lock();
-    return std::ranges::any_of(All().Running, [&](const auto* files) {
-        return files->fChosen.intersects(keys) && !files->fTaken.intersects(own);
-    }) || IncludeOfOthers(place);
-}
-
-bool TFilesToCome::IncludeOfOthers(const TPlace& place)
-{
-    if (!IsLockedByOthers(0, 0)) // nowhere
-        return false;
-    QByteArray path = place.Path;
-    if (IsLockedByOthers(LockOf(path, FilesInIt)) || IsLockedByOthers(LockOf(FolderOf(path), FilesInIt)))
-        return true;
-    for (; !path.isEmpty(); path = FolderOf(path))
-        if (IsLockedByOthers(LockOf(path, AllInIt)))
-            return true;
-    return false;
+    return std::ranges::any_of(All().Running, [&](const TFilesToCome* files) {
+        return needs(files) && files->fChosen.intersects(keys) && !files->fTaken.intersects(own);
+    });
 }
 
 void TFilesToCome::NoteThrownOut(const TOpenFolder& folder, const QByteArray& name, const QByteArray& inTrash)

@@ -1,6 +1,6 @@
 // What running copies and moves have still to take, from the command until each file has arrived, was skipped or
-// failed. Until then nobody deletes it for good, and what is thrown out meanwhile is taken from the trash. On any
-// thread.
+// failed. Until then nobody deletes it for good. Only what is copied may go to the trash meanwhile: it is taken from
+// there. On any thread.
 #pragma once
 
 #include "controls/files/transfer/Place.h"
@@ -22,14 +22,14 @@ public:
     TFilesToCome(const TFilesToCome&) = delete;
     TFilesToCome& operator=(const TFilesToCome&) = delete;
 
-    void Add(const QList<TFile>& chosen); // of a folder, all that is in it
+    void Add(const QList<TFile>& chosen, bool isMove); // of a folder, all that is in it
     void NoteTaken(const TPlace& place);
     void Clear();
 
-    // Whether one of them is still to take this file. Of other programs, which tell only their folders, it may need
-    // another one in there.
-    [[nodiscard]] static bool Include(const TPlace& place);
-    [[nodiscard]] static bool IncludeOfOthers(const TPlace& place);
+    // Whether one of them needs this file, or folder that is to go to the trash, to stay. Of other programs, which tell
+    // only their folders, it may need another one in there.
+    enum TWay : uint8_t { ToTrash, ForGood };
+    [[nodiscard]] static bool Include(const TPlace& place, TWay way);
 
     // Told right before a file or folder goes there.
     static void NoteThrownOut(const TOpenFolder& folder, const QByteArray& name, const QByteArray& inTrash);
@@ -40,6 +40,7 @@ public:
 private:
     using TName = std::pair<TFileNumber, QByteArray>; // in a folder, whatever that is called
 
+    bool fIsMove = false;
     QSet<size_t> fChosen, fTaken; // hashes of paths and of identities
     QSet<qint64> fFolders; // as other programs are told of them
     std::map<TName, QByteArray> fThrownOut;

@@ -159,11 +159,6 @@ int MoveToTrash(const TOpenFolder& folder, const QString& path, const TFileId& i
     return error;
 }
 
-void ForgetInTrash(const TOpenFolder& files, const QByteArray& name)
-{
-    unlinkat(files.Handle(), ("../info/" + name + ".trashinfo").constData(), 0);
-}
-
 bool IsThrownOut(const TFileId& id)
 {
     const std::lock_guard lock(ThrownOut().Lock);

@@ -11,5 +11,4 @@ constexpr int NoTrashHere = -1;
 // Of a link, the link itself. `path` has no links before its last name, which lies in the open folder. Answers 0,
 // NoTrashHere or the system's error, ESTALE where another file than `id` has the name by now; from any thread.
 [[nodiscard]] int MoveToTrash(const TOpenFolder& folder, const QString& path, const TFileId& id = {});
-void ForgetInTrash(const TOpenFolder& files, const QByteArray& name); // what has gone from there otherwise
 [[nodiscard]] bool IsThrownOut(const TFileId& id); // by this program, so that nobody misses it
