@@ -325,7 +325,8 @@ bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
         } else {
             fLeaving.Remove(); // the answer may take long
             to.Id = IEIdOfFile(to.Folder.Handle(), to.Name());
-            const TPlace asked { from.Folder, from.Path, IEIdOfFile(from.Folder.Handle(), from.Name()) };
+            TPlace asked = from;
+            asked.Id = IEIdOfFile(from.Folder.Handle(), from.Name());
             const TAnswer answer =
                 OnConflict ? OnConflict(QFile::decodeName(from.Path), QFile::decodeName(to.Path)) : KeepBoth;
             if (answer == Stop)

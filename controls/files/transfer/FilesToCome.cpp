@@ -79,6 +79,12 @@ QSet<size_t> KeysOf(const QByteArray& path, const TFileId& id)
     return keys;
 }
 
+// On cards, photos that were taken in one second may share an identity.
+QSet<size_t> SureKeysOf(const QByteArray& path, const TFileId& id)
+{
+    return KeysOf(path, id.NumberLasts ? id : TFileId());
+}
+
 } // namespace
 
 void TFilesToCome::Add(const QList<TFile>& chosen, bool isMove)
@@ -99,7 +105,7 @@ void TFilesToCome::Add(const QList<TFile>& chosen, bool isMove)
 void TFilesToCome::NoteTaken(const TPlace& place)
 {
     const std::lock_guard lock(All().Lock);
-    const QSet<size_t> keys = KeysOf(place.Path, place.Id);
+    const QSet<size_t> keys = SureKeysOf(place.Path, place.Id);
     fChosen -= keys;
     fTaken += keys;
 }
@@ -125,8 +131,8 @@ bool TFilesToCome::Include(const TPlace& place, TWay way)
     const TFileId id = IEIdOfFile(place.Folder.Handle(), place.Name());
     if (way == ForGood && id.IsFolder) // what is in it is asked about
         return false;
-    const QSet<size_t> own = KeysOf(place.Path, id);
-    QSet<size_t> keys = own;
+    const QSet<size_t> own = SureKeysOf(place.Path, id);
+    QSet<size_t> keys = KeysOf(place.Path, id); // and those of the folders around it
     for (QByteArray folder = FolderOf(place.Path); !folder.isEmpty(); folder = FolderOf(folder))
         keys += KeysOf(folder, IEIdOfFile(QFile::decodeName(folder)));
     lock.lock();
@@ -161,8 +167,9 @@ TOpenFolder TFilesToCome::Open(const QByteArray& folder) const
     if (opened.IsOpen() || folder.isEmpty())
         return opened;
     const TOpenFolder above = Open(FolderOf(folder));
-    const QByteArray inTrash = FindInTrash({ above, folder });
-    return inTrash.isEmpty() ? std::move(opened) : TOpenFolder(inTrash);
+    const TPlace place { above, folder };
+    const QByteArray inTrash = FindInTrash(place);
+    return inTrash.isEmpty() ? TOpenFolder(above, place.Name()) : TOpenFolder(inTrash);
 }
 
 void TFilesToCome::AddThrownOut(const TOpenFolder& folder, std::vector<TOpenFolder::TItem>& items) const

@@ -1,0 +1,158 @@
+#include "controls/files/transfer/FilesToCome.h"
+
+#include "controls/files/transfer/FileTransfer.h"
+#include "tests/controls/files/Fixture.h"
+#include "tests/support/Follow.h"
+
+#include <QStandardPaths>
+
+#include <csignal>
+#include <sys/wait.h>
+
+namespace {
+
+struct FilesToCome : testing::Test
+{
+    FilesToCome()
+    {
+        QStandardPaths::setTestModeEnabled(false);
+        qputenv("XDG_DATA_HOME", Folder.Path("data").toUtf8());
+        Folder.MakeFolder("to");
+    }
+
+    // As when the command is given: it runs later.
+    void Begin(TFileTransfer::TKind kind, const QStringList& names)
+    {
+        Transfer.emplace();
+        Transfer->Kind = kind;
+        Transfer->Sources = Follow(Paths(names));
+        Transfer->Target = Follow({ Folder.Path("to") });
+        Transfer->Announce();
+    }
+
+    QStringList Remove(TFileTransfer::TKind kind, const QStringList& names) const
+    {
+        TFileTransfer removal;
+        removal.Kind = kind;
+        removal.Sources = Follow(Paths(names));
+        removal.Run();
+        return removal.Errors;
+    }
+
+    QStringList Paths(const QStringList& names) const
+    {
+        QStringList paths;
+        for (const QString& name : names)
+            paths += Folder.Path(name);
+        return paths;
+    }
+
+    const TTestFolder Folder;
+    std::optional<TFileTransfer> Transfer;
+};
+
+TEST_F(FilesToCome, WhatIsThrownOutIsCopiedFromTheTrash)
+{
+    const struct
+    {
+        QStringList Chosen, Thrown;
+        QString Expected;
+    } cases[] = {
+        { { "1/a", "2/a" }, { "1/a", "2/a" }, "a" },
+        { { "1/a", "1/b" }, { "1" }, "b" },
+        { { "1/deep/c" }, { "1" }, "c" },
+        { { "1" }, { "1" }, "1/deep/c" },
+        { { "1" }, { "1/b", "1/deep" }, "1/deep/c" },
+    };
+    for (const auto& one : cases) {
+        for (const char* name : { "1/a", "1/b", "1/deep/c", "2/a" })
+            Folder.Write(name, name);
+        Begin(TFileTransfer::Copy, one.Chosen);
+        EXPECT_EQ(Remove(TFileTransfer::Trash, one.Thrown), QStringList());
+        Transfer->Run();
+        EXPECT_EQ(Transfer->Errors.join(' ').toStdString(), "") << one.Expected.toStdString();
+        EXPECT_TRUE(Folder.Read("to/" + one.Expected).endsWith(one.Expected.right(1).toUtf8()));
+        EXPECT_EQ(Folder.Names("to").size(), one.Chosen.size());
+        QDir(Folder.Path("to")).removeRecursively();
+        Folder.MakeFolder("to");
+    }
+}
+
+TEST_F(FilesToCome, WhatHasLeftTheTrashIsFoundAtItsOldPlaceOrNamed)
+{
+    const QString a = Folder.Write("a"), b = Folder.Write("b");
+    Begin(TFileTransfer::Copy, { "a", "b" });
+    EXPECT_EQ(Remove(TFileTransfer::Trash, { "a", "b" }), QStringList());
+    ASSERT_TRUE(QFile::rename(Folder.Path("data/Trash/files/a"), a));
+    QFile::remove(Folder.Path("data/Trash/files/b"));
+    Transfer->Run();
+    EXPECT_EQ(Folder.Names("to"), QStringList("a"));
+    ASSERT_EQ(Transfer->Errors.size(), 1);
+    EXPECT_TRUE(Transfer->Errors[0].startsWith(b + ": "));
+}
+
+TEST_F(FilesToCome, OnlyWhatHasArrivedIsDeletedForGood)
+{
+    for (const auto kind : { TFileTransfer::Copy, TFileTransfer::Move })
+        for (const QStringList& chosen : { QStringList { "from/a", "from/b", "from/c" }, { "from" } }) {
+            for (const char* name : { "from/a", "from/b", "from/c", "to/b", "to/from/b" })
+                Folder.Write(name, name);
+            Begin(kind, chosen);
+            const QStringList tooEarly = Remove(TFileTransfer::Delete, { "from" });
+            EXPECT_EQ(tooEarly.size(), 3);
+            EXPECT_TRUE(tooEarly.value(0).contains("/from/") && tooEarly.value(0).endsWith("so it stays."));
+            Transfer->OnConflict = [&](const QString&, const QString&) {
+                const QStringList errors = Remove(TFileTransfer::Delete, { "from" });
+                EXPECT_FALSE(errors.isEmpty());
+                EXPECT_EQ(Folder.Names("from").size(), errors.size());
+                return TFileTransfer::Skip;
+            };
+            Transfer->Run();
+            EXPECT_EQ(Transfer->Errors, QStringList());
+            const QString to = chosen.size() == 1 ? "to/from/" : "to/";
+            EXPECT_EQ(Folder.Read(to + "a") + Folder.Read(to + "b") + Folder.Read(to + "c"),
+                "from/a" + to.toUtf8() + "bfrom/c");
+            EXPECT_EQ(Remove(TFileTransfer::Delete, { "from", "to" }), QStringList());
+            Folder.MakeFolder("to");
+        }
+}
+
+TEST_F(FilesToCome, WhatIsMovedStaysForTheTrashAndIsNotAskedAbout)
+{
+    Folder.Write("from/a");
+    Folder.Write("b");
+    Begin(TFileTransfer::Move, { "from", "b" });
+    TFileTransfer removal;
+    removal.Kind = TFileTransfer::Trash;
+    removal.Sources = Follow(Paths({ "from", "b" }));
+    removal.Run();
+    EXPECT_EQ(removal.Errors.size(), 2);
+    EXPECT_TRUE(removal.Failed.isEmpty());
+    Transfer->Run();
+    EXPECT_EQ(Folder.Names("to"), QStringList({ "b", "from" }));
+    EXPECT_EQ(Remove(TFileTransfer::Trash, { "to/b" }), QStringList());
+}
+
+TEST_F(FilesToCome, OtherProgramsLeaveTheFolderAloneUntilTheCopyOrItsProgramEnds)
+{
+    QTemporaryDir runtime;
+    for (const char* name : { "from/a", "from/b", "beside/c" })
+        Folder.Write(name);
+    TFilesToCome().Add({}, false);
+    const pid_t other = fork();
+    if (other == 0) {
+        TFilesToCome files;
+        files.Add({ { Folder.Path("from/a"), {} } }, false);
+        Folder.Write("ready");
+        pause();
+    }
+    ASSERT_TRUE(WaitFor([&] { return QFile::exists(Folder.Path("ready")); }));
+    for (const auto kind : { TFileTransfer::Delete, TFileTransfer::Trash })
+        EXPECT_EQ(Remove(kind, { "from/a", "from/b" }).size(), 2);
+    EXPECT_EQ(Remove(TFileTransfer::Delete, { "beside" }), QStringList());
+    kill(other, SIGKILL);
+    waitpid(other, nullptr, 0);
+    EXPECT_EQ(Remove(TFileTransfer::Delete, { "from/a", "from/b" }), QStringList());
+}
+
+} // namespace
