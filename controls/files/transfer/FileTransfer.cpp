@@ -314,6 +314,12 @@ bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
         return false;
     }
     const struct stat* replaced = nullptr;
+    const auto make = [&](const TPlace& place) {
+        const bool isMade = Make(place, to, source, replaced);
+        if (isMade)
+            NoteOurs(to);
+        return isMade;
+    };
     if (to.Read(existing)) {
         const bool isSame = NumberOf(source) == NumberOf(existing);
         if (isSame && (isFolder || (IsSameFolder(from.Folder, to.Folder) && strcmp(from.Name(), to.Name()) == 0))) {
@@ -327,8 +333,9 @@ bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
             to.Id = IEIdOfFile(to.Folder.Handle(), to.Name());
             TPlace asked = from;
             asked.Id = IEIdOfFile(from.Folder.Handle(), from.Name());
+            const QByteArray now = PathOf(from.Folder.Handle()) + '/' + from.Name(); // it may be in the trash
             const TAnswer answer =
-                OnConflict ? OnConflict(QFile::decodeName(from.Path), QFile::decodeName(to.Path)) : KeepBoth;
+                OnConflict ? OnConflict(QFile::decodeName(now), QFile::decodeName(to.Path)) : KeepBoth;
             if (answer == Stop)
                 Stopped = true;
             fHasSkipped |= answer == Skip;
@@ -341,12 +348,10 @@ bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
                 replaced = &existing;
             // The question may have stood for long, and the photo been rated meanwhile.
             if (!asked.IsMeant() || !from.Read(source))
-                return TakeFromTrash(from, ESTALE, [&](const TPlace& there) {
-                    return there.Read(source) ? Make(there, to, source, replaced) : Fail(from.Path, ESTALE);
-                });
+                return TakeFromTrash(asked, ESTALE, make);
         }
     }
-    return Make(from, to, source, replaced);
+    return make(from);
 }
 
 // A copy is made all the same of what was thrown out since it began, under its own name.
@@ -361,14 +366,6 @@ bool TFileTransfer::TakeFromTrash(const TPlace& from, int error, const std::func
 }
 
 bool TFileTransfer::Make(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced)
-{
-    const bool isMade = Put(from, to, source, replaced);
-    if (isMade)
-        NoteOurs(to);
-    return isMade;
-}
-
-bool TFileTransfer::Put(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced)
 {
     const bool isLink = S_ISLNK(source.st_mode);
     const QByteArray text = Kind == Link ? from.Path : isLink ? TextOfLink(from) : QByteArray();
@@ -472,8 +469,8 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat& 
     int input = openat(from.Folder.Handle(), from.Name(), Flags | O_NONBLOCK); // by now it may be a pipe
     if (input < 0 && errno == EWOULDBLOCK) // a file server gives it back first
         input = openat(from.Folder.Handle(), from.Name(), Flags);
-    if (input < 0)
-        return Fail(from.Path, errno);
+    if (input < 0) // it may have been thrown out in this very moment
+        return TakeFromTrash(from, errno, [&](const TPlace& there) { return CopyFile(there, to, known, replaced); });
     const auto end = qScopeGuard([input] { close(input); });
     struct stat source, now;
     if (fstat(input, &source) != 0 || !S_ISREG(source.st_mode))

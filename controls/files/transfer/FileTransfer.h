@@ -84,7 +84,6 @@ private:
     bool Transfer(const TPlace& from, TPlace to);
     bool TakeFromTrash(const TPlace& from, int error, const std::function<bool(const TPlace& from)>& take);
     bool Make(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced);
-    bool Put(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced);
     bool TransferChildren(const TPlace& from, const TPlace& to, const struct stat* newFolder);
     bool CopyFile(const TPlace& from, TPlace& to, const struct stat& known, const struct stat* replaced);
     bool Fail(const QByteArray& path, int error);

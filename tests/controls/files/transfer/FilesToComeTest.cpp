@@ -135,10 +135,8 @@ TEST_F(FilesToCome, WhatIsMovedStaysForTheTrashAndIsNotAskedAbout)
 
 TEST_F(FilesToCome, OtherProgramsLeaveTheFolderAloneUntilTheCopyOrItsProgramEnds)
 {
-    QTemporaryDir runtime;
     for (const char* name : { "from/a", "from/b", "beside/c" })
         Folder.Write(name);
-    TFilesToCome().Add({}, false);
     const pid_t other = fork();
     if (other == 0) {
         TFilesToCome files;
