@@ -23,7 +23,12 @@ TAll& All()
     return *all;
 }
 
-// Programs tell each other of the folders by locks on single bytes of a file, which go with the program that holds
+QByteArray FolderOf(const QByteArray& path)
+{
+    return path.first(std::max<qsizetype>(0, path.lastIndexOf('/')));
+}
+
+// Programs tell each other of these files by locks on single bytes of a file, which go with the program that holds
 // them. It is never closed: that would end them all.
 int FileOfLocks()
 {
@@ -35,11 +40,17 @@ int FileOfLocks()
     return file;
 }
 
-enum TPart : uint8_t { FilesInIt, AllInIt };
+// Of each folder, one for all that is in it, and the others for its files: some share one by chance.
+constexpr qint64 Locks = 2048;
 
-qint64 LockOf(const QByteArray& folder, TPart part)
+qint64 LockOfFolder(const QByteArray& path)
 {
-    return qint64(qHash(folder) >> 2) * 2 + part;
+    return qint64(qHash(path) % (size_t(1) << 51)) * Locks;
+}
+
+qint64 LockOfFile(const QByteArray& path)
+{
+    return LockOfFolder(FolderOf(path)) + 1 + qint64(qHash(path) % (Locks - 1));
 }
 
 void SetLock(qint64 place, short type)
@@ -54,19 +65,14 @@ bool IsLockedByOthers(qint64 place, qint64 size = 1)
     return fcntl(FileOfLocks(), F_GETLK, &lock) == 0 && lock.l_type != F_UNLCK;
 }
 
-QByteArray FolderOf(const QByteArray& path)
-{
-    return path.first(std::max<qsizetype>(0, path.lastIndexOf('/')));
-}
-
 bool IsNeededByOthers(QByteArray path)
 {
     if (!IsLockedByOthers(0, 0)) // nowhere
         return false;
-    if (IsLockedByOthers(LockOf(path, FilesInIt)) || IsLockedByOthers(LockOf(FolderOf(path), FilesInIt)))
+    if (IsLockedByOthers(LockOfFile(path)) || IsLockedByOthers(LockOfFolder(path), Locks))
         return true;
-    for (; !path.isEmpty(); path = FolderOf(path))
-        if (IsLockedByOthers(LockOf(path, AllInIt)))
+    while (!path.isEmpty())
+        if (path = FolderOf(path); IsLockedByOthers(LockOfFolder(path)))
             return true;
     return false;
 }
@@ -95,10 +101,10 @@ void TFilesToCome::Add(const QList<TFile>& chosen, bool isMove)
     for (const TFile& file : chosen) {
         const QByteArray path = QFile::encodeName(file.Path);
         fChosen += KeysOf(path, file.Id);
-        const qint64 folder = file.Id.IsFolder ? LockOf(path, AllInIt) : LockOf(FolderOf(path), FilesInIt);
-        if (!fFolders.contains(folder))
-            SetLock(folder, F_RDLCK);
-        fFolders += folder;
+        const qint64 place = file.Id.IsFolder ? LockOfFolder(path) : LockOfFile(path);
+        if (!fLocks.contains(place))
+            SetLock(place, F_RDLCK);
+        fLocks += place;
     }
 }
 
@@ -114,9 +120,9 @@ void TFilesToCome::Clear()
 {
     const std::lock_guard lock(All().Lock);
     All().Running.erase(this);
-    for (const qint64 folder : std::exchange(fFolders, {}))
-        if (std::ranges::none_of(All().Running, [=](const auto* other) { return other->fFolders.contains(folder); }))
-            SetLock(folder, F_UNLCK);
+    for (const qint64 place : std::exchange(fLocks, {}))
+        if (std::ranges::none_of(All().Running, [=](const auto* other) { return other->fLocks.contains(place); }))
+            SetLock(place, F_UNLCK);
 }
 
 bool TFilesToCome::Include(const TPlace& place, TWay way)

@@ -26,8 +26,8 @@ public:
     void NoteTaken(const TPlace& place);
     void Clear();
 
-    // Whether one of them needs this file, or folder that is to go to the trash, to stay. Of other programs, which tell
-    // only their folders, it may need another one in there.
+    // Whether one of them needs this file, or folder that is to go to the trash, to stay. In another program, it may be
+    // one that has arrived already.
     enum TWay : uint8_t { ToTrash, ForGood };
     [[nodiscard]] static bool Include(const TPlace& place, TWay way);
 
@@ -42,6 +42,6 @@ private:
 
     bool fIsMove = false;
     QSet<size_t> fChosen, fTaken; // hashes of paths and of identities
-    QSet<qint64> fFolders; // as other programs are told of them
+    QSet<qint64> fLocks; // by which other programs know of them
     std::map<TName, QByteArray> fThrownOut;
 };

@@ -133,24 +133,24 @@ TEST_F(FilesToCome, WhatIsMovedStaysForTheTrashAndIsNotAskedAbout)
     EXPECT_EQ(Remove(TFileTransfer::Trash, { "to/b" }), QStringList());
 }
 
-TEST_F(FilesToCome, OtherProgramsLeaveTheFolderAloneUntilTheCopyOrItsProgramEnds)
+TEST_F(FilesToCome, OtherProgramsLeaveThemAloneUntilTheProgramEnds)
 {
-    for (const char* name : { "from/a", "from/b", "beside/c" })
+    for (const char* name : { "a", "from/deep/b", "beside/c" })
         Folder.Write(name);
     const pid_t other = fork();
     if (other == 0) {
         TFilesToCome files;
-        files.Add({ { Folder.Path("from/a"), {} } }, false);
+        files.Add({ { Folder.Path("a"), {} }, IEFileAt(Folder.Path("from")) }, false);
         Folder.Write("ready");
         pause();
     }
     ASSERT_TRUE(WaitFor([&] { return QFile::exists(Folder.Path("ready")); }));
     for (const auto kind : { TFileTransfer::Delete, TFileTransfer::Trash })
-        EXPECT_EQ(Remove(kind, { "from/a", "from/b" }).size(), 2);
+        EXPECT_EQ(Remove(kind, { "a", "from/deep/b" }).size(), 2);
     EXPECT_EQ(Remove(TFileTransfer::Delete, { "beside" }), QStringList());
     kill(other, SIGKILL);
     waitpid(other, nullptr, 0);
-    EXPECT_EQ(Remove(TFileTransfer::Delete, { "from/a", "from/b" }), QStringList());
+    EXPECT_EQ(Remove(TFileTransfer::Delete, { "a", "from" }), QStringList());
 }
 
 } // namespace
