@@ -120,7 +120,8 @@ std::vector<TFileTransfer::TSource> TFileTransfer::FindSources()
             continue;
         met += given;
         const TFile now = Find(number);
-        const TPlace place = PlaceOf(now.Id.Exists() ? now : TFile { given, {} });
+        // What an earlier move has taken elsewhere before the trash got it stays there.
+        const TPlace place = PlaceOf(now.Id.Exists() && Kind != Trash ? now : TFile { given, {} });
         (now.Id.IsLink ? links : sources).push_back({ number, { fParent.Names.Known, fParent.Id } });
         total += Kind == Copy || Kind == Move ? Measure(place) : 1;
         if (!IsRemoval())

@@ -122,13 +122,18 @@ TEST_F(FilesToCome, WhatIsMovedStaysForTheTrashAndIsNotAskedAbout)
     Folder.Write("from/a");
     Folder.Write("b");
     Begin(TFileTransfer::Move, { "from", "b" });
-    TFileTransfer removal;
-    removal.Kind = TFileTransfer::Trash;
-    removal.Sources = Follow(Paths({ "from", "b" }));
-    removal.Run();
-    EXPECT_EQ(removal.Errors.size(), 2);
-    EXPECT_TRUE(removal.Failed.isEmpty());
+    TFileTransfer before, after;
+    for (TFileTransfer* removal : { &before, &after }) {
+        removal->Kind = TFileTransfer::Trash;
+        removal->Sources = Follow(Paths({ "from", "b" }));
+    }
+    before.Run();
     Transfer->Run();
+    after.Run();
+    for (const TFileTransfer* removal : { &before, &after }) {
+        EXPECT_EQ(removal->Errors.size(), 2);
+        EXPECT_TRUE(removal->Failed.isEmpty());
+    }
     EXPECT_EQ(Folder.Names("to"), QStringList({ "b", "from" }));
     EXPECT_EQ(Remove(TFileTransfer::Trash, { "to/b" }), QStringList());
 }
