@@ -307,7 +307,11 @@ bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
             fToCome.NoteTaken(from);
     });
     struct stat source, existing;
-    if (const int error = !from.Read(source) ? errno : !from.IsMeant() ? ESTALE : 0; error != 0)
+    const auto find = [&] { return !from.Read(source) ? errno : !from.IsMeant() ? ESTALE : 0; };
+    int error = find();
+    if (error != 0 && fToCome.AwaitTrash()) // shares lose sight of a folder that is on its way there
+        error = find();
+    if (error != 0)
         return TakeFromTrash(from, error, [&](const TPlace& there) { return Transfer(there, to); });
     const bool isFolder = S_ISDIR(source.st_mode);
     if (isFolder && Kind != Link && fHolders.contains(NumberOf(source))) {
@@ -470,7 +474,9 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat& 
     int input = openat(from.Folder.Handle(), from.Name(), Flags | O_NONBLOCK); // by now it may be a pipe
     if (input < 0 && errno == EWOULDBLOCK) // a file server gives it back first
         input = openat(from.Folder.Handle(), from.Name(), Flags);
-    if (input < 0) // it may have been thrown out in this very moment
+    if (input < 0 && errno == ENOENT && fToCome.AwaitTrash()) // it, or its folder, goes there in this very moment
+        input = openat(from.Folder.Handle(), from.Name(), Flags | O_NONBLOCK);
+    if (input < 0)
         return TakeFromTrash(from, errno, [&](const TPlace& there) { return CopyFile(there, to, known, replaced); });
     const auto end = qScopeGuard([input] { close(input); });
     struct stat source, now;

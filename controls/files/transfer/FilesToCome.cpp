@@ -4,7 +4,6 @@
 #include <QStandardPaths>
 
 #include <algorithm>
-#include <mutex>
 #include <set>
 
 #include <fcntl.h>
@@ -13,7 +12,7 @@ namespace {
 
 struct TAll
 {
-    std::mutex Lock;
+    std::mutex Lock, Throwing;
     std::set<TFilesToCome*> Running;
 };
 
@@ -147,14 +146,24 @@ bool TFilesToCome::Include(const TPlace& place, TWay way)
     });
 }
 
-void TFilesToCome::NoteThrownOut(const TOpenFolder& folder, const QByteArray& name, const QByteArray& inTrash)
+std::unique_lock<std::mutex> TFilesToCome::NoteThrownOut(
+    const TOpenFolder& folder, const QByteArray& name, const QByteArray& inTrash)
 {
+    std::unique_lock going(All().Throwing);
     struct stat facts;
     if (fstat(folder.Handle(), &facts) != 0)
-        return;
+        return going;
     const std::lock_guard lock(All().Lock);
     for (TFilesToCome* files : All().Running)
         files->fThrownOut[{ NumberOf(facts), name }] = inTrash;
+    return going;
+}
+
+bool TFilesToCome::AwaitTrash() const
+{
+    const std::lock_guard going(All().Throwing);
+    const std::lock_guard lock(All().Lock);
+    return !fThrownOut.empty();
 }
 
 QByteArray TFilesToCome::FindInTrash(const TPlace& place) const

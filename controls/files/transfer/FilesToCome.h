@@ -10,6 +10,7 @@
 #include <QSet>
 
 #include <map>
+#include <mutex>
 #include <vector>
 
 struct TFile;
@@ -31,8 +32,10 @@ public:
     enum TWay : uint8_t { ToTrash, ForGood };
     [[nodiscard]] static bool Include(const TPlace& place, TWay way);
 
-    // Told right before a file or folder goes there.
-    static void NoteThrownOut(const TOpenFolder& folder, const QByteArray& name, const QByteArray& inTrash);
+    // Told right before a file or folder goes there; whoever misses one waits while the answer is kept.
+    [[nodiscard]] static std::unique_lock<std::mutex> NoteThrownOut(
+        const TOpenFolder& folder, const QByteArray& name, const QByteArray& inTrash);
+    bool AwaitTrash() const; // false: nothing has gone there
     [[nodiscard]] QByteArray FindInTrash(const TPlace& place) const; // its path there; empty: nobody has thrown it out
     [[nodiscard]] TOpenFolder Open(const QByteArray& folder) const; // wherever it is by now
     void AddThrownOut(const TOpenFolder& folder, std::vector<TOpenFolder::TItem>& items) const;

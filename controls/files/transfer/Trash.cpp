@@ -101,10 +101,10 @@ int MoveInto(const TOpenFolder& folder, const TTrashedFile& file)
             error = errno;
         const QByteArray source = QFile::encodeName(file.Name);
         const int folder = file.Folder.Handle();
-        if (error == 0)
-            TFilesToCome::NoteThrownOut(file.Folder, source, PathOf(files) + '/' + name);
-        if (error == 0)
+        if (error == 0) {
+            const auto going = TFilesToCome::NoteThrownOut(file.Folder, source, PathOf(files) + '/' + name);
             error = MoveWithoutReplacing(folder, source.constData(), files, name.constData(), file.Id);
+        }
         if (error != 0)
             unlinkat(records, recordName.constData(), 0);
         if (error != EEXIST)
