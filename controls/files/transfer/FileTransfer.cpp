@@ -246,6 +246,9 @@ bool TFileTransfer::Discard(const TPlace& place)
 // A link that somebody puts in the place of a folder is removed, not followed.
 bool TFileTransfer::Remove(const TPlace& place)
 {
+    Advance(place.Path, 0);
+    if (Stopped)
+        return false;
     const int error = !place.IsMeant()                        ? ESTALE
         : place.Id.IsFolder                                   ? EISDIR
         : TFilesToCome::Include(place, TFilesToCome::ForGood) ? EINPROGRESS
@@ -254,7 +257,6 @@ bool TFileTransfer::Remove(const TPlace& place)
         OnDeleted(fNames.Known + QFile::decodeName(place.Path.mid(fNames.Real.size())));
     if (error != EISDIR)
         return error == 0 || Fail(place.Path, error);
-    Advance(place.Path, 0);
     const TOpenFolder folder(place.Folder, place.Name());
     std::vector<TOpenFolder::TItem> items;
     if (!folder.IsOpen() || !folder.Read(items))
@@ -263,9 +265,8 @@ bool TFileTransfer::Remove(const TPlace& place)
         return Fail(place.Path, ESTALE);
     bool all = true;
     for (const TOpenFolder::TItem& item : items)
-        all = !Stopped && Remove({ folder, place.Path + '/' + item.Name }) && all;
-    return all && !Stopped
-        && (unlinkat(place.Folder.Handle(), place.Name(), AT_REMOVEDIR) == 0 || Fail(place.Path, errno));
+        all = Remove({ folder, place.Path + '/' + item.Name }) && all;
+    return all && (unlinkat(place.Folder.Handle(), place.Name(), AT_REMOVEDIR) == 0 || Fail(place.Path, errno));
 }
 
 void TFileTransfer::Note(const TPlace& place, TFacts& facts)

@@ -335,6 +335,20 @@ TEST(FileTransfer, WhoeverStopsItIsToldWhatIsLeft)
     EXPECT_EQ(folder.Names("to"), QStringList({ "a.txt", "b.txt" }));
 }
 
+TEST(FileTransfer, StopEndsADeletionAlsoWithinAFolder)
+{
+    TTestFolder folder;
+    for (const char* name : { "trip/a", "trip/b", "trip/c" })
+        folder.Write(name);
+    TFileTransfer transfer;
+    transfer.Kind = TFileTransfer::Delete;
+    transfer.Sources = Follow({ folder.Path("trip") });
+    transfer.OnDeleted = [&transfer](const QString&) { transfer.Stopped = true; };
+    transfer.Run();
+    EXPECT_EQ(folder.Names("trip").size(), 2);
+    EXPECT_EQ(transfer.Errors + transfer.Left, QStringList(folder.Path("trip")));
+}
+
 TEST(FileTransfer, MovingBetweenVolumesCopiesThenRemoves)
 {
     TTestFolder folder;
