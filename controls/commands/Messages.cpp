@@ -97,6 +97,13 @@ QHash<QString, TStanding>& Standing()
     return all;
 }
 
+QString Counted(const QString& sentence, const QStringList& lines)
+{
+    if (!sentence.startsWith("%1"))
+        return sentence;
+    return sentence.arg(lines.size() == 1 ? tr("This") : tr("These %1 items").arg(lines.size()));
+}
+
 // What comes later joins what stands there, and shares its answer.
 void TellInBar(const TNews& news)
 {
@@ -109,7 +116,7 @@ void TellInBar(const TNews& news)
             standing.Lines += line;
     standing.Agree.push_back(news.Agree);
     TMessageBox& box = *standing.Box;
-    SetMessageTexts(box, news.Sentence, standing.Lines);
+    SetMessageTexts(box, Counted(news.Sentence, standing.Lines), standing.Lines);
     box.OpenInBar([key, &box](const QAbstractButton*) {
         const TStanding answered = Standing().take(key);
         if (IsAgreed(box))
@@ -130,7 +137,7 @@ void Tell(QWidget* window, const TNews& news)
     if (!TAskingClose::IsOpen() && !isAnswer)
         return TellInBar(news);
     const std::unique_ptr<TMessageBox> box(MakeBox(news, window));
-    SetMessageTexts(*box, news.Sentence, news.Lines);
+    SetMessageTexts(*box, Counted(news.Sentence, news.Lines), news.Lines);
     box->WaitForButton();
     if (IsAgreed(*box))
         news.Agree();
@@ -230,7 +237,7 @@ void TakeBackQuestion(const QString& title, const QString& question, const QStri
     TMessageBox& box = *standing->Box;
     if (standing->Lines.isEmpty())
         return box.reject();
-    SetMessageTexts(box, question, standing->Lines);
+    SetMessageTexts(box, Counted(question, standing->Lines), standing->Lines);
     box.OpenInBar();
 }
 

@@ -18,7 +18,7 @@ void ShowFailures(QWidget* window, const QString& title, const QString& sentence
 void TakeBackFailures(const QString& title, const QString& sentence, const QStringList& paths);
 
 // What work asks about single files: one question for all that come until the answer. When that is `verb`, `agree` runs
-// for each of them.
+// for each of them. "%1" at its beginning becomes "This" or "These 6 items".
 void AskInBar(QWidget* window, const QString& title, const QString& question, const QStringList& lines,
     const QString& verb, const std::function<void()>& agree);
 // Of these lines nothing needs to be asked any more.

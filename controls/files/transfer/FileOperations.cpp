@@ -230,12 +230,17 @@ bool DeleteFiles(QWidget* window, const QList<TFile>& files, bool permanently, s
     const QString folders = RunBriefly(
         *window, [files] { return FoldersText(files); },
         [](const QString&) {}).value_or(tr("Their volume doesn't answer yet. There may be folders among them."));
-    const bool agreed = permanently ? Confirm(window, tr("Delete"), tr("Delete %1 for good?").arg(what),
-                            (folders + '\n' + tr("This can't be undone.")).trimmed(), tr("&Delete"))
-                                    : folders.isEmpty()
-            || Confirm(window, tr("Delete"), tr("Move %1 to the trash?").arg(what), folders, tr("&Move to Trash"));
+    if (permanently) {
+        const auto decide = PrepareDeletion(window, chosen, std::move(done));
+        const bool agreed = Confirm(window, tr("Delete"), tr("Delete %1 for good?").arg(what),
+            (folders + '\n' + tr("This can't be undone.")).trimmed(), tr("&Delete"));
+        decide(agreed);
+        return agreed;
+    }
+    const bool agreed = folders.isEmpty()
+        || Confirm(window, tr("Delete"), tr("Move %1 to the trash?").arg(what), folders, tr("&Move to Trash"));
     if (agreed)
-        StartTransfer(window, permanently ? TFileTransfer::Delete : TFileTransfer::Trash, chosen, {}, std::move(done));
+        StartTransfer(window, TFileTransfer::Trash, chosen, {}, std::move(done));
     return agreed;
 }
 

@@ -41,12 +41,19 @@ bool IsSameFolder(const TOpenFolder& a, const TOpenFolder& b)
     return fstat(a.Handle(), &first) == 0 && fstat(b.Handle(), &second) == 0 && NumberOf(first) == NumberOf(second);
 }
 
+// Cards and Windows shares take names for the same that differ in case.
+QString KeyOfName(const QByteArray& path)
+{
+    return QFile::decodeName(path).toCaseFolded();
+}
+
 QString Sentence(const QString& path, int error)
 {
     return path + ": "
         + (error == ESTALE             ? WhyMissing(path)
                 : error == ETXTBSY     ? QString(StillWritten)
                 : error == EINPROGRESS ? tr("It is still being copied or moved, so it stays.")
+                : error == ENOTEMPTY   ? tr("Something has come into it meanwhile, and stays there.")
                                        : WhyFailed(path, error));
 }
 
@@ -56,6 +63,13 @@ void TFileTransfer::Announce()
 {
     if (TakesFiles())
         fToCome.Add(Sources->Chosen(), Kind == Move);
+}
+
+void TFileTransfer::NoteSources()
+{
+    for (const TFile& file : Sources->Chosen())
+        Note(PlaceOf(file));
+    fParent = {}; // its volume may be taken out until the answer
 }
 
 void TFileTransfer::Run()
@@ -99,6 +113,7 @@ bool TFileTransfer::OpenTarget()
     fIsOfGroup = (facts.st_mode & S_IWGRP) != 0;
     if (Kind != Link)
         TTemporaryFile::RemoveLeftovers(fFolder);
+    NoteTaken(fFolder, fTarget.Real, false);
     for (;; path.truncate(path.lastIndexOf('/'))) {
         if (stat((path + '/').constData(), &facts) == 0)
             fHolders.insert(NumberOf(facts));
@@ -124,10 +139,13 @@ std::vector<TFileTransfer::TSource> TFileTransfer::FindSources()
         const TPlace place = PlaceOf(now.Id.Exists() && Kind != Trash ? now : TFile { given, {} });
         (now.Id.IsLink ? links : sources).push_back({ number, { fParent.Names.Known, fParent.Id } });
         total += Kind == Copy || Kind == Move ? Measure(place) : 1;
-        if (!IsRemoval())
-            NoteOurs(place);
         if (TakesFiles())
             fToCome.Add({ { QFile::decodeName(place.Path), place.Id } }, Kind == Move); // which has no links
+        if (IsRemoval())
+            continue;
+        NoteOurs(place);
+        if (now.Id.IsFolder)
+            NoteTaken(TOpenFolder(fFolder, place.Name()), fTarget.Real + '/' + place.Name(), true);
     }
     fTotal = total;
     sources.insert(sources.end(), links.begin(), links.end()); // when it is known where their files are
@@ -173,13 +191,11 @@ void TFileTransfer::Take(const TSource& source)
     if (!isAtHome && Kind != Copy && Kind != Link) {
         Errors += tr("%1: It has been moved here meanwhile, so it stays.").arg(now.Path);
         fToCome.NoteTaken(from);
-    } else if (AsRefused && !IsAsRefused(from)) {
-        Errors += tr("%1: It has been changed meanwhile, so it stays.").arg(now.Path);
     } else if (Kind == Trash && TFilesToCome::Include(from, TFilesToCome::ToTrash)) {
         Fail(from.Path, EINPROGRESS);
     } else if (!Handle(from)) {
         if (Kind == Trash)
-            Note(from, Refused);
+            Note(from);
         if (Stopped)
             Left += given;
         else
@@ -246,17 +262,31 @@ bool TFileTransfer::Discard(const TPlace& place)
 // A link that somebody puts in the place of a folder is removed, not followed.
 bool TFileTransfer::Remove(const TPlace& place)
 {
-    Advance(place.Path, 0);
+    constexpr std::chrono::milliseconds Moment(20); // to tell of each takes longer than to delete it
+    if (fPause.hasExpired()) {
+        Advance(place.Path, 0);
+        fPause.setRemainingTime(Moment);
+    }
     if (Stopped)
         return false;
+    const auto noted = OnlyNoted ? Noted.constFind(place.Path) : Noted.cend();
+    const bool isNoted = noted != Noted.cend();
+    if (OnlyNoted && !isNoted && !place.IsGone()) {
+        Errors += tr("%1: It has come here meanwhile, so it stays.").arg(QFile::decodeName(place.Path));
+        return false;
+    }
+    const bool isFolder = place.Id.IsFolder || (isNoted && S_ISDIR(noted->st_mode));
     const int error = !place.IsMeant()                        ? ESTALE
-        : place.Id.IsFolder                                   ? EISDIR
+        : isFolder                                            ? EISDIR
         : TFilesToCome::Include(place, TFilesToCome::ForGood) ? EINPROGRESS
-                                                              : place.RemoveFile();
+                                                              : place.RemoveFile(isNoted ? &*noted : nullptr);
     if (error == 0 && OnDeleted)
         OnDeleted(fNames.Known + QFile::decodeName(place.Path.mid(fNames.Real.size())));
-    if (error != EISDIR)
-        return error == 0 || Fail(place.Path, error);
+    if (error != EISDIR) {
+        const bool wasDeleted = !place.Id.Exists() && place.IsGone(); // by somebody else
+        return error == 0 || wasDeleted || Fail(place.Path, error);
+    }
+    Advance(place.Path, 0);
     const TOpenFolder folder(place.Folder, place.Name());
     std::vector<TOpenFolder::TItem> items;
     if (!folder.IsOpen() || !folder.Read(items))
@@ -264,39 +294,29 @@ bool TFileTransfer::Remove(const TPlace& place)
     if (!place.IsMeant(folder.Handle()))
         return Fail(place.Path, ESTALE);
     bool all = true;
-    for (const TOpenFolder::TItem& item : items)
+    const bool mayHaveChanged = OnlyNoted && DriveOf(folder.Handle()).IsNetwork;
+    for (const TOpenFolder::TItem& item : items) {
+        if (mayHaveChanged)
+            std::ignore = IEIdOfFile(folder.Handle(), item.Name); // which asks the drive anew
         all = Remove({ folder, place.Path + '/' + item.Name }) && all;
+    }
     return all && (unlinkat(place.Folder.Handle(), place.Name(), AT_REMOVEDIR) == 0 || Fail(place.Path, errno));
 }
 
-void TFileTransfer::Note(const TPlace& place, TFacts& facts)
+void TFileTransfer::Note(const TPlace& place)
 {
     struct stat now;
-    if (AsRefused)
-        std::ignore = IEIdOfFile(place.Folder.Handle(), place.Name()); // network drives are asked anew
     if (Stopped || !place.Read(now))
         return;
-    if (!S_ISDIR(now.st_mode)) {
-        const timespec written = now.st_mtim, none = {};
-        const timespec altered = DriveOf(place.Folder.Handle()).NumbersLast ? now.st_ctim : none; // else it is made up
-        facts[place.Path] = { now.st_size, written.tv_sec, written.tv_nsec, altered.tv_sec, altered.tv_nsec };
+    Noted[place.Path] = now;
+    if (!S_ISDIR(now.st_mode))
         return;
-    }
     Advance(place.Path, 0);
-    facts[place.Path] = {}; // what is in it may go
     const TOpenFolder folder(place.Folder, place.Name());
     std::vector<TOpenFolder::TItem> items;
     std::ignore = folder.Read(items);
     for (const TOpenFolder::TItem& item : items)
-        Note({ folder, place.Path + '/' + item.Name }, facts);
-}
-
-// Whoever has changed a photo in a folder, or put one there, may want all of it.
-bool TFileTransfer::IsAsRefused(const TPlace& place)
-{
-    TFacts now;
-    Note(place, now);
-    return !now.empty() && std::includes(AsRefused->begin(), AsRefused->end(), now.begin(), now.end());
+        Note({ folder, place.Path + '/' + item.Name });
 }
 
 // ---- Copying and moving
@@ -349,8 +369,8 @@ bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
                 return answer == Skip;
             // A folder is never thrown away for a file, nor a file for itself, nor one of the chosen files, or
             // what was made of it, for a namesake from another folder.
-            if (answer == Replace && !isFolder && !S_ISDIR(existing.st_mode) && !isSame
-                && !fOurs.contains(NumberOf(existing)))
+            const bool mayReplace = answer == Replace || (answer == ReplaceOld && fTaken.contains(KeyOfName(to.Path)));
+            if (mayReplace && !isFolder && !S_ISDIR(existing.st_mode) && !isSame && !fOurs.contains(NumberOf(existing)))
                 replaced = &existing;
             // The question may have stood for long, and the photo been rated meanwhile.
             if (!asked.IsMeant() || !from.Read(source))
@@ -456,8 +476,7 @@ bool TFileTransfer::TransferChildren(const TPlace& from, const TPlace& to, const
     if (unlinkat(from.Folder.Handle(), from.Name(), AT_REMOVEDIR) != 0) {
         const bool isKnown = !all || fHasSkipped || !fLeaving.Errors().isEmpty();
         if (errno == ENOTEMPTY && !isKnown)
-            Errors +=
-                tr("%1: Something has come into it meanwhile, and stays there.").arg(QFile::decodeName(from.Path));
+            Fail(from.Path, ENOTEMPTY);
         return all;
     }
     if (newFolder)
@@ -513,6 +532,20 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat& 
 }
 
 // ---- What is known of them
+
+void TFileTransfer::NoteTaken(const TOpenFolder& folder, const QByteArray& path, bool withFolders)
+{
+    std::vector<TOpenFolder::TItem> items;
+    if (!folder.IsOpen() || Stopped)
+        return;
+    std::ignore = folder.Read(items);
+    for (const TOpenFolder::TItem& item : items) {
+        const QByteArray taken = path + '/' + item.Name;
+        fTaken += KeyOfName(taken);
+        if (withFolders && item.IsFolder)
+            NoteTaken(TOpenFolder(folder, item.Name), taken, true);
+    }
+}
 
 void TFileTransfer::NoteOurs(const TPlace& place)
 {

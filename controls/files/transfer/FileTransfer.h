@@ -9,15 +9,15 @@
 #include "controls/files/transfer/LeavingFiles.h"
 #include "platform/OpenFolder.h"
 
+#include <QDeadlineTimer>
+#include <QHash>
 #include <QMap>
+#include <QSet>
 #include <QStringList>
 
-#include <array>
 #include <atomic>
 #include <functional>
-#include <map>
 #include <memory>
-#include <optional>
 #include <set>
 #include <vector>
 
@@ -27,16 +27,17 @@ class TFileTransfer
 {
 public:
     enum TKind : uint8_t { Copy, Move, Link, Trash, Delete };
-    enum TAnswer : uint8_t { Skip, Replace, KeepBoth, Stop };
+    // ReplaceOld: keeps both where the name was free when this began, and somebody else has taken it since.
+    enum TAnswer : uint8_t { Skip, Replace, ReplaceOld, KeepBoth, Stop };
 
     using TFiles = std::shared_ptr<const TFollowedFiles>; // since they were chosen: it may take long until their turn
-    // Size and times by path, also of all that is in folders. They are compared exactly: what isn't sure, as in a cloud
-    // for a while, may have changed.
-    using TFacts = std::map<QByteArray, std::array<qint64, 5>>;
+    using TFacts = QHash<QByteArray, struct stat>; // by path, also of all that is in folders
 
     TKind Kind = Copy;
     TFiles Sources, Target; // the latter is the one folder that takes them
-    std::optional<TFacts> AsRefused; // only what is still so, where it was then, is deleted
+    // What was there when somebody was asked about it, and when the trash refused it.
+    TFacts Noted;
+    bool OnlyNoted = false; // is deleted, and only what is still so, where it was then
 
     std::function<TAnswer(const QString& source, const QString& existing)> OnConflict; // absent: KeepBoth
     std::function<void(const QString& path, int percent)> OnProgress;
@@ -44,11 +45,11 @@ public:
     std::atomic<bool> Stopped = false;
 
     void Announce(); // before it waits for its turn, and with it the files that it is to copy or move
+    void NoteSources();
     void Run();
 
     QStringList Errors; // sentences for the user
     QMap<QString, TFile> Failed; // the sources that failed, and are still where they were, by their given names
-    TFacts Refused; // by the trash, as they were in that moment
     QStringList Left; // those whose turn didn't come or end before it was stopped
 
 private:
@@ -79,8 +80,7 @@ private:
     bool Handle(const TPlace& from);
     bool Discard(const TPlace& place);
     bool Remove(const TPlace& place);
-    void Note(const TPlace& place, TFacts& facts);
-    bool IsAsRefused(const TPlace& place);
+    void Note(const TPlace& place);
     bool Transfer(const TPlace& from, TPlace to);
     bool TakeFromTrash(const TPlace& from, int error, const std::function<bool(const TPlace& from)>& take);
     bool Make(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced);
@@ -89,6 +89,7 @@ private:
     bool Fail(const QByteArray& path, int error);
     bool FailToMake(const TPlace& to, int error);
 
+    void NoteTaken(const TOpenFolder& folder, const QByteArray& path, bool withFolders);
     int Rename(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced);
     QByteArray TextOfLink(const TPlace& link);
     void NoteOurs(const TPlace& place);
@@ -111,6 +112,7 @@ private:
     quint64 fVolume = 0;
     bool fIsOfGroup = false; // which may write there
     std::set<TFileNumber> fHolders; // the folders that it lies in
+    QSet<QString> fTaken; // the paths that were there when this began
 
     // The sources
     qint64 fMoves = 0; // that the suite had done before
@@ -120,6 +122,7 @@ private:
     TLeavingFiles fLeaving;
     TFilesToCome fToCome;
 
+    QDeadlineTimer fPause; // between what a deletion tells of its progress
     qint64 fTotal = 0;
     qint64 fDone = 0;
 };

@@ -4,6 +4,7 @@
 #include "controls/commands/WorkBar.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "platform/DateTexts.h"
+#include "platform/EndOfProgram.h"
 #include "platform/Ticket.h"
 
 #include <QCheckBox>
@@ -11,6 +12,8 @@
 #include <QLocale>
 #include <QPointer>
 #include <QPushButton>
+
+#include <thread>
 
 namespace {
 
@@ -34,7 +37,7 @@ struct TRefused
     TFileTransfer::TFacts Facts;
     QSet<QString> Kept; // since their last Delete, and the folders that they are in
 
-    static QString Text() { return QObject::tr("This could not be moved to the trash."); }
+    static QString Text() { return QObject::tr("%1 could not be moved to the trash."); }
     static QString Verb() { return QObject::tr("&Delete for Good"); }
 };
 
@@ -115,8 +118,7 @@ void AskAboutRefused(const std::shared_ptr<TTransfer>& transfer)
     errors.removeIf([&kept](const QString& line) { return kept.contains(FileOf(line)); });
     if (errors.isEmpty())
         return;
-    for (const auto& [path, facts] : files.Refused)
-        refused->Facts.insert_or_assign(path, facts);
+    refused->Facts.insert(files.Noted);
     AskInBar(transfer->Window, transfer->Title, TRefused::Text(), errors, TRefused::Verb(), [=] {
         QList<TFile> chosen;
         for (const TFile& file : transfer->Files.Failed)
@@ -127,7 +129,8 @@ void AskAboutRefused(const std::shared_ptr<TTransfer>& transfer)
         const auto deletion = std::make_shared<TTransfer>(transfer->Window);
         deletion->Files.Kind = TFileTransfer::Delete;
         deletion->Files.Sources = std::make_shared<const TFollowedFiles>(chosen);
-        deletion->Files.AsRefused = refused->Facts;
+        deletion->Files.Noted = refused->Facts;
+        deletion->Files.OnlyNoted = true;
         deletion->Files.OnDeleted = DeletionListener;
         deletion->Done = transfer->Done;
         Start(deletion);
@@ -149,7 +152,7 @@ void Run(const std::shared_ptr<TTransfer>& transfer, TWorker& worker)
         const QStringList facts { QObject::tr("Existing: %1").arg(SizeAndDate(existing)),
             QObject::tr("New: %1").arg(SizeAndDate(source)) };
         if (transfer->AnswerIsForAll)
-            return transfer->Answer;
+            return transfer->Answer == TFileTransfer::Replace ? TFileTransfer::ReplaceOld : transfer->Answer;
         const bool isAnswered = worker.AskAndWait(
             [transfer, existing, facts](const auto& answered) { transfer->Ask(existing, facts, answered); });
         return isAnswered ? transfer->Answer : TFileTransfer::Stop;
@@ -199,6 +202,29 @@ void StartTransfer(QWidget* window, TFileTransfer::TKind kind, const QStringList
     std::function<void()> done)
 {
     StartTransfer(window, kind, std::make_shared<const TFollowedFiles>(sources), folder, std::move(done));
+}
+
+std::function<void(bool agreed)> PrepareDeletion(
+    QWidget* window, std::shared_ptr<const TFollowedFiles> sources, std::function<void()> done)
+{
+    const auto deletion = std::make_shared<TTransfer>(window->window());
+    deletion->Files.Kind = TFileTransfer::Delete;
+    deletion->Files.OnlyNoted = true;
+    deletion->Files.Sources = std::move(sources);
+    deletion->Files.OnDeleted = DeletionListener;
+    deletion->Done = std::move(done);
+    // The deletion waits for this ticket with its own.
+    std::thread([deletion, ticket = TTicket(deletion->Files.Sources->Chosen())] {
+        const TBusyThread busy;
+        ticket.Wait();
+        deletion->Files.NoteSources();
+    }).detach();
+    return [deletion](bool agreed) {
+        if (agreed)
+            Start(deletion);
+        else
+            deletion->Files.Stopped = true;
+    };
 }
 
 void StartTransfer(QWidget* window, TFileTransfer::TKind kind, std::shared_ptr<const TFollowedFiles> sources,

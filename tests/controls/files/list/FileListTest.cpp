@@ -438,8 +438,8 @@ TEST_F(FileList, DeleteForGoodIsForWhatIsStillAsItWasRefused)
     ASSERT_TRUE(WaitFor([] { return !LongWorkRunning() && BoxInBar("Not everything"); }));
     EXPECT_EQ(
         Folder.Names(), QStringList({ "f0000.txt", "f0004.txt", "f0005.txt", "f_filled", "f_rated", "kept.txt" }));
-    EXPECT_EQ(Folder.Names("f_rated").size() + Folder.Names("f_filled").size(), 4);
-    EXPECT_EQ(BoxInBar()->informativeText().count("changed meanwhile"), 3) << qPrintable(BoxInBar()->informativeText());
+    EXPECT_EQ(Folder.Names("f_rated") + Folder.Names("f_filled"), QStringList({ "a", "b" }));
+    EXPECT_EQ(BoxInBar()->informativeText().count("It has"), 3) << qPrintable(BoxInBar()->informativeText());
     delete BoxInBar();
 }
 

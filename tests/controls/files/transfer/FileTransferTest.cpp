@@ -349,6 +349,64 @@ TEST(FileTransfer, StopEndsADeletionAlsoWithinAFolder)
     EXPECT_EQ(transfer.Errors + transfer.Left, QStringList(folder.Path("trip")));
 }
 
+TEST(FileTransfer, ReplaceForAllKeepsWhatOthersHavePutThereSince)
+{
+    TTestFolder folder;
+    for (const char* name : { "a", "b", "trip/a", "trip/b" })
+        folder.Write(name, "new");
+    for (const char* name : { "to/a", "to/trip/a" })
+        folder.Write(name, "old");
+    TFileTransfer transfer;
+    transfer.Sources = Follow({ folder.Path("a"), folder.Path("b"), folder.Path("trip") });
+    transfer.Target = Follow({ folder.Path("to") });
+    transfer.OnConflict = [&](const QString&, const QString&) {
+        for (const char* name : { "to/b", "to/trip/b" })
+            if (!QFile::exists(folder.Path(name)))
+                folder.Write(name, "theirs");
+        if (folder.Read("to/trip/a") == "old")
+            folder.Write("to/trip/a", "rated");
+        return TFileTransfer::ReplaceOld;
+    };
+    transfer.Run();
+    EXPECT_EQ(transfer.Errors, QStringList());
+    EXPECT_EQ(folder.Names("to"), QStringList({ "a", "b", "b (2)", "trip" }));
+    EXPECT_EQ(folder.Names("to/trip"), QStringList({ "a", "b", "b (2)" }));
+    EXPECT_EQ(folder.Read("to/trip/a") + folder.Read("to/b") + folder.Read("to/trip/b"), "newtheirstheirs");
+}
+
+TEST(FileTransfer, ADeletionLeavesWhatHasComeChangedOrMovedSinceItWasAsked)
+{
+    TTestFolder folder;
+    for (const char* name : { "a", "b", "moved", "gone", "full/a", "full/b", "full/in/c", "whole/in/a", "safe/x" })
+        folder.Write(name);
+    ASSERT_TRUE(QFile::link(folder.Path("safe"), folder.Path("whole/link")));
+    const TShownFolders shown({ folder.Path(), folder.Path("safe") });
+    TFileTransfer transfer;
+    transfer.Kind = TFileTransfer::Delete;
+    transfer.OnlyNoted = true;
+    QStringList chosen;
+    for (const char* name : { "a", "b", "moved", "gone", "full", "whole" })
+        chosen += folder.Path(name);
+    transfer.Sources = Follow(chosen);
+    transfer.NoteSources();
+
+    folder.Write("b", "rated");
+    ASSERT_TRUE(QFile::rename(folder.Path("moved"), folder.Path("safe/moved")));
+    QFile::remove(folder.Path("gone"));
+    folder.Write("full/b", "rated");
+    folder.Write("full/new/d");
+    ASSERT_EQ(link(qPrintable(folder.Path("a")), qPrintable(folder.Path("safe/a"))), 0);
+    ASSERT_EQ(setxattr(qPrintable(folder.Path("full/a")), Tags, "x", 1, 0), 0);
+    transfer.Run();
+    EXPECT_EQ(folder.Names(), QStringList({ "b", "full", "safe" }));
+    EXPECT_EQ(folder.Names("full"), QStringList({ "b", "new" }));
+    EXPECT_EQ(folder.Names("safe"), QStringList({ "a", "moved", "x" }));
+    const QString errors = transfer.Errors.join('\n');
+    for (const char* name : { "/b: ", "/safe/moved: ", "/full/b: ", "/full/new: " })
+        EXPECT_TRUE(errors.contains(folder.Path() + name)) << name << qPrintable(errors);
+    EXPECT_EQ(transfer.Errors.size(), 4) << qPrintable(errors);
+}
+
 TEST(FileTransfer, MovingBetweenVolumesCopiesThenRemoves)
 {
     TTestFolder folder;
