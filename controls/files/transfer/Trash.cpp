@@ -49,10 +49,17 @@ bool IsMine(const TOpenFolder& folder)
     return folder.IsOpen() && fstat(folder.Handle(), &facts) == 0 && facts.st_uid == getuid();
 }
 
-// Makes it where it is missing. Not open when somebody else has put a folder or a link there, to catch the files.
-TOpenFolder OwnFolder(const TOpenFolder& parent, const QByteArray& name)
+bool IsFull(int error)
 {
-    mkdirat(parent.Handle(), name.constData(), 0700);
+    return error == ENOSPC || error == EDQUOT;
+}
+
+// Makes it where it is missing, and tells when there is only no room for it. Not open when somebody else has put a
+// folder or a link there, to catch the files.
+TOpenFolder OwnFolder(const TOpenFolder& parent, const QByteArray& name, int& why)
+{
+    if (mkdirat(parent.Handle(), name.constData(), 0700) != 0 && IsFull(errno))
+        why = errno;
     TOpenFolder folder(parent, name);
     return IsMine(folder) ? std::move(folder) : TOpenFolder();
 }
@@ -77,9 +84,10 @@ bool WriteRecord(int record, const QString& origin)
 // The record comes first: it reserves the name.
 int MoveInto(const TOpenFolder& folder, const TTrashedFile& file)
 {
-    const TTrash trash = { OwnFolder(folder, "info"), OwnFolder(folder, "files") };
+    int why = NoTrashHere;
+    const TTrash trash = { OwnFolder(folder, "info", why), OwnFolder(folder, "files", why) };
     if (!trash.Info.IsOpen() || !trash.Files.IsOpen())
-        return NoTrashHere;
+        return why;
     const int records = trash.Info.Handle(), files = trash.Files.Handle();
     const auto nameOf = [&](int number) { return QFile::encodeName(NameInTrash(file.Name, number)); };
     const auto isTaken = [&](int number) {
@@ -94,7 +102,7 @@ int MoveInto(const TOpenFolder& folder, const TTrashedFile& file)
         if (record < 0) {
             if (errno == EEXIST) // somebody else was faster
                 continue;
-            return NoTrashHere;
+            return IsFull(errno) ? errno : NoTrashHere;
         }
         int error = WriteRecord(record, file.Origin) ? 0 : ENOSPC;
         if (close(record) != 0)
@@ -130,11 +138,12 @@ int MoveToTrashOfVolume(const TOpenFolder& folder, const QString& path, const TF
     const TTrashedFile file = { folder, QFileInfo(path).fileName(), id, top.relativeFilePath(path) };
     const TOpenFolder root(QFile::encodeName(top.path())), shared(root, ".Trash");
     const QByteArray user = QByteArray::number(getuid());
+    int why = NoTrashHere;
     for (const bool isShared : { true, false }) {
         if (isShared && !IsShared(shared))
             continue;
-        const TOpenFolder own = isShared ? OwnFolder(shared, user) : OwnFolder(root, ".Trash-" + user);
-        if (const int error = own.IsOpen() ? MoveInto(own, file) : NoTrashHere; error != NoTrashHere)
+        const TOpenFolder own = isShared ? OwnFolder(shared, user, why) : OwnFolder(root, ".Trash-" + user, why);
+        if (const int error = own.IsOpen() ? MoveInto(own, file) : why; error != NoTrashHere)
             return error;
     }
     return NoTrashHere;
@@ -149,9 +158,11 @@ int MoveToTrash(const TOpenFolder& folder, const QString& path, const TFileId& i
     const QByteArray home = QFile::encodeName(data + "/Trash");
     mkdir(home.constData(), 0700);
     const TOpenFolder trash(home); // the user may have put it elsewhere
-    int error = IsMine(trash) ? MoveInto(trash, { folder, QFileInfo(path).fileName(), id, path }) : NoTrashHere;
+    const int atHome =
+        IsMine(trash) ? MoveInto(trash, { folder, QFileInfo(path).fileName(), id, path }) : NoTrashHere;
+    int error = atHome == NoTrashHere || IsFull(atHome) ? MoveToTrashOfVolume(folder, path, id) : atHome;
     if (error == NoTrashHere)
-        error = MoveToTrashOfVolume(folder, path, id);
+        error = atHome;
     if (error == 0) {
         const std::lock_guard lock(ThrownOut().Lock);
         ThrownOut().Files += IEHashOfFile(id);
