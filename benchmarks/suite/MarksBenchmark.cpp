@@ -51,7 +51,7 @@ void StarForThousands(benchmark::State& state)
         state.SetIterationTime(time * Many);
     }
     state.counters["growth"] = many / few;
-    if (many / few > 2)
+    if (many / few > 1.5)
         state.SetLabel("too slow");
 }
 
