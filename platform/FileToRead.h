@@ -1,5 +1,6 @@
-// A photo that is read. After a read has failed, all others do so at once: on a card that dies slowly each takes
-// seconds, and readers try one format after the other.
+// A photo of which all is needed, as by who writes a new one from it. After a read has failed, all others do so at
+// once: on a card that dies slowly each takes seconds, and readers try one format after the other. What is only shown
+// is read from a QFile, also behind a gap.
 #pragma once
 
 #include <QFile>
