@@ -13,6 +13,7 @@
 #include <QDir>
 #include <QFile>
 #include <QScopeGuard>
+#include <QScopedValueRollback>
 #include <QSet>
 
 #include <algorithm>
@@ -182,6 +183,7 @@ void TFileTransfer::Take(const TSource& source)
         Left += given;
         return;
     }
+    fMovesBeforeList = MovedFiles().Count();
     TFile now = Find(source.Number);
     if (!now.Id.Exists() && !(TakesFiles() && IsInTrash(now = Sources->LastKnown(source.Number))))
         return TellMissing(source.Number);
@@ -333,7 +335,7 @@ bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
     if (error != 0 && fToCome.AwaitTrash()) // shares lose sight of a folder that is on its way there
         error = find();
     if (error != 0)
-        return TakeFromTrash(from, error, [&](const TPlace& there) { return Transfer(there, to); });
+        return TakeFromElsewhere(from, error, [&](const TPlace& there) { return Transfer(there, to); });
     const bool isFolder = S_ISDIR(source.st_mode);
     if (isFolder && Kind != Link && fHolders.contains(NumberOf(source))) {
         Errors += tr("\"%1\" can't be put into itself.").arg(QFile::decodeName(from.Path));
@@ -374,21 +376,27 @@ bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
                 replaced = &existing;
             // The question may have stood for long, and the photo been rated meanwhile.
             if (!asked.IsMeant() || !from.Read(source))
-                return TakeFromTrash(asked, ESTALE, make);
+                return TakeFromElsewhere(asked, ESTALE, make);
         }
     }
     return make(from);
 }
 
-// A copy is made all the same of what was thrown out since it began, under its own name.
-bool TFileTransfer::TakeFromTrash(const TPlace& from, int error, const std::function<bool(const TPlace& from)>& take)
+// A copy is made all the same of what was thrown out, renamed or moved away since it began, under its own name.
+bool TFileTransfer::TakeFromElsewhere(
+    const TPlace& from, int error, const std::function<bool(const TPlace& from)>& take)
 {
-    const QByteArray path = Kind == Copy ? fToCome.FindInTrash(from) : QByteArray();
+    QByteArray path = Kind == Copy ? fToCome.FindInTrash(from) : QByteArray();
+    if (Kind == Copy && path.isEmpty() && from.NameElsewhere.isEmpty()) {
+        const QString known = fNames.Known + QFile::decodeName(from.Path.mid(fNames.Real.size()));
+        const QString now = NewPath(known, MovedFiles().Since(fMovesBeforeList));
+        path = now == known ? QByteArray() : QFile::encodeName(now);
+    }
     const qsizetype name = path.lastIndexOf('/') + 1;
-    const TOpenFolder trash(path.first(name));
-    if (path.isEmpty() || !trash.IsOpen())
+    const TOpenFolder folder(path.first(name));
+    if (path.isEmpty() || !folder.IsOpen())
         return Fail(from.Path, error);
-    return take({ trash, from.Path, from.Id, path.sliced(name) });
+    return take({ folder, from.Path, from.Id, path.sliced(name) });
 }
 
 bool TFileTransfer::Make(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced)
@@ -450,6 +458,7 @@ QByteArray TFileTransfer::TextOfLink(const TPlace& link)
 bool TFileTransfer::TransferChildren(const TPlace& from, const TPlace& to, const struct stat* newFolder)
 {
     const TOpenFolder source(from.Folder, from.Name()), target(to.Folder, to.Name());
+    const QScopedValueRollback<qint64> moves(fMovesBeforeList, MovedFiles().Count());
     std::vector<TOpenFolder::TItem> items;
     const int error = !source.IsOpen() || !source.Read(items) ? errno : from.IsMeant(source.Handle()) ? 0 : ESTALE;
     if (error != 0) {
@@ -497,7 +506,8 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat& 
     if (input < 0 && errno == ENOENT && fToCome.AwaitTrash()) // it, or its folder, goes there in this very moment
         input = openat(from.Folder.Handle(), from.Name(), Flags | O_NONBLOCK);
     if (input < 0)
-        return TakeFromTrash(from, errno, [&](const TPlace& there) { return CopyFile(there, to, known, replaced); });
+        return TakeFromElsewhere(
+            from, errno, [&](const TPlace& there) { return CopyFile(there, to, known, replaced); });
     const auto end = qScopeGuard([input] { close(input); });
     struct stat source, now;
     if (fstat(input, &source) != 0 || !S_ISREG(source.st_mode))

@@ -82,7 +82,7 @@ private:
     bool Remove(const TPlace& place);
     void Note(const TPlace& place);
     bool Transfer(const TPlace& from, TPlace to);
-    bool TakeFromTrash(const TPlace& from, int error, const std::function<bool(const TPlace& from)>& take);
+    bool TakeFromElsewhere(const TPlace& from, int error, const std::function<bool(const TPlace& from)>& take);
     bool Make(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced);
     bool TransferChildren(const TPlace& from, const TPlace& to, const struct stat* newFolder);
     bool CopyFile(const TPlace& from, TPlace& to, const struct stat& known, const struct stat* replaced);
@@ -116,6 +116,7 @@ private:
 
     // The sources
     qint64 fMoves = 0; // that the suite had done before
+    qint64 fMovesBeforeList = 0; // the same of the folder whose turn it is, or of a single file
     TNames fNames; // of the one whose turn it is
     std::set<TFileNumber> fOurs; // the files themselves, and what was made of them
     bool fHasSkipped = false; // as the user wants it

@@ -14,11 +14,11 @@ struct TPlace
     const TOpenFolder& Folder;
     QByteArray Path; // that errors tell; the name is its end
     TFileId Id = {}; // of the file that is meant; none: whatever has the name
-    QByteArray NameInTrash = {}; // that it has instead of the path's, once it was thrown out
+    QByteArray NameElsewhere = {}; // that it has instead of the path's, once it was thrown out or moved
 
     const char* Name() const
     {
-        return NameInTrash.isEmpty() ? Path.constData() + Path.lastIndexOf('/') + 1 : NameInTrash.constData();
+        return NameElsewhere.isEmpty() ? Path.constData() + Path.lastIndexOf('/') + 1 : NameElsewhere.constData();
     }
     bool Read(struct stat& facts) const; // false: see errno
     bool IsGone() const; // nothing has the name any more

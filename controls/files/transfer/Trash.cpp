@@ -158,8 +158,7 @@ int MoveToTrash(const TOpenFolder& folder, const QString& path, const TFileId& i
     const QByteArray home = QFile::encodeName(data + "/Trash");
     mkdir(home.constData(), 0700);
     const TOpenFolder trash(home); // the user may have put it elsewhere
-    const int atHome =
-        IsMine(trash) ? MoveInto(trash, { folder, QFileInfo(path).fileName(), id, path }) : NoTrashHere;
+    const int atHome = IsMine(trash) ? MoveInto(trash, { folder, QFileInfo(path).fileName(), id, path }) : NoTrashHere;
     int error = atHome == NoTrashHere || IsFull(atHome) ? MoveToTrashOfVolume(folder, path, id) : atHome;
     if (error == NoTrashHere)
         error = atHome;

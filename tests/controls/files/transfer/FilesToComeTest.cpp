@@ -1,5 +1,6 @@
 #include "controls/files/transfer/FilesToCome.h"
 
+#include "controls/files/transfer/FileOperations.h"
 #include "controls/files/transfer/FileTransfer.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Follow.h"
@@ -89,6 +90,27 @@ TEST_F(FilesToCome, WhatHasLeftTheTrashIsFoundAtItsOldPlaceOrNamed)
     EXPECT_EQ(Folder.Names("to"), QStringList("a"));
     ASSERT_EQ(Transfer->Errors.size(), 1);
     EXPECT_TRUE(Transfer->Errors[0].startsWith(b + ": "));
+}
+
+TEST_F(FilesToCome, ACopiedFolderHasWhatIsRenamedOrMovedAwayMeanwhile)
+{
+    const QStringList names = { "a", "b", "c" };
+    for (const QString& name : names)
+        Folder.Write("from/" + name, name.toUtf8());
+    Folder.MakeFolder("other");
+    Begin(TFileTransfer::Copy, { "from" });
+    Transfer->OnProgress = [&](const QString& path, int) {
+        const QString turn = path.section('/', -1);
+        if (!names.contains(turn) || !Folder.Names("other").isEmpty())
+            return;
+        const QStringList left = names.filter(QRegularExpression("[^" + turn + "]"));
+        EXPECT_EQ(RenameFile({ Folder.Path("from/" + left[0]), {} }, "new"), QString());
+        EXPECT_EQ(GiveName(Folder.Path("from/" + left[1]).toUtf8(), Folder.Path("other/x").toUtf8()), 0);
+    };
+    Transfer->Run();
+    EXPECT_EQ(Transfer->Errors, QStringList());
+    EXPECT_EQ(Folder.Names("other"), QStringList("x"));
+    EXPECT_EQ(Folder.Read("to/from/a") + Folder.Read("to/from/b") + Folder.Read("to/from/c"), "abc");
 }
 
 TEST_F(FilesToCome, OnlyWhatHasArrivedIsDeletedForGood)
