@@ -69,7 +69,8 @@ void TFileTransfer::Announce()
 void TFileTransfer::NoteSources()
 {
     for (const TFile& file : Sources->Chosen())
-        Note(PlaceOf(file));
+        if (!Stopped)
+            Note(PlaceOf(file));
     fParent = {}; // its volume may be taken out until the answer
 }
 
@@ -114,7 +115,8 @@ bool TFileTransfer::OpenTarget()
     fIsOfGroup = (facts.st_mode & S_IWGRP) != 0;
     if (Kind != Link)
         TTemporaryFile::RemoveLeftovers(fFolder);
-    NoteTaken(fFolder, fTarget.Real, false);
+    if (Sources->Given().size() > 1) // else none is replaced that wasn't asked about
+        NoteTaken(fFolder, fTarget.Real, false);
     for (;; path.truncate(path.lastIndexOf('/'))) {
         if (stat((path + '/').constData(), &facts) == 0)
             fHolders.insert(NumberOf(facts));
@@ -296,12 +298,8 @@ bool TFileTransfer::Remove(const TPlace& place)
     if (!place.IsMeant(folder.Handle()))
         return Fail(place.Path, ESTALE);
     bool all = true;
-    const bool mayHaveChanged = OnlyNoted && DriveOf(folder.Handle()).IsNetwork;
-    for (const TOpenFolder::TItem& item : items) {
-        if (mayHaveChanged)
-            std::ignore = IEIdOfFile(folder.Handle(), item.Name); // which asks the drive anew
+    for (const TOpenFolder::TItem& item : items)
         all = Remove({ folder, place.Path + '/' + item.Name }) && all;
-    }
     return all && (unlinkat(place.Folder.Handle(), place.Name(), AT_REMOVEDIR) == 0 || Fail(place.Path, errno));
 }
 
@@ -310,6 +308,9 @@ void TFileTransfer::Note(const TPlace& place)
     struct stat now;
     if (Stopped || !place.Read(now))
         return;
+    constexpr time_t Moment = 10; // after which network drives tell no other time of a new file
+    if (time(nullptr) - now.st_mtim.tv_sec < Moment && DriveOf(place.Folder.Handle()).IsNetwork)
+        now.st_mtim = {};
     Noted[place.Path] = now;
     if (!S_ISDIR(now.st_mode))
         return;
