@@ -301,6 +301,18 @@ TEST_F(WorkBar, OnlyWhatAsksTheSameSharesAnAnswer)
     ButtonIn<QPushButton>(Window, "OK")->click();
 }
 
+TEST_F(WorkBar, AQuestionSaysHowManyItIsAbout)
+{
+    const QString question = "%1 could not be moved.";
+    for (const char* path : { "/a", "/b" })
+        AskInBar(&Window, "Trash", question, { path }, "&Delete", [] {});
+    EXPECT_TRUE(WaitFor([this] { return Lines(Window) == QStringList("These 2 items could not be moved./a\n/b"); }));
+    TakeBackQuestion("Trash", question, "&Delete", [](const QString& line) { return line == "/b"; });
+    EXPECT_TRUE(WaitFor([this] { return Lines(Window) == QStringList("This could not be moved./a"); }));
+    ASSERT_TRUE(CanClick(Window, "Cancel"));
+    ButtonIn<QPushButton>(Window, "Cancel")->click();
+}
+
 TEST_F(WorkBar, AFailureGoesWhenTheSameWorkHasSucceeded)
 {
     for (const char* path : { "/a", "/b" })
