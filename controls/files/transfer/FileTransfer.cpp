@@ -298,8 +298,12 @@ bool TFileTransfer::Remove(const TPlace& place)
     if (!place.IsMeant(folder.Handle()))
         return Fail(place.Path, ESTALE);
     bool all = true;
-    for (const TOpenFolder::TItem& item : items)
+    const bool isRemembered = OnlyNoted && DriveOf(folder.Handle()).Truth == TDrive::Read;
+    for (const TOpenFolder::TItem& item : items) {
+        if (isRemembered) // unless it is asked anew
+            std::ignore = IEIdOfFile(folder.Handle(), item.Name);
         all = Remove({ folder, place.Path + '/' + item.Name }) && all;
+    }
     return all && (unlinkat(place.Folder.Handle(), place.Name(), AT_REMOVEDIR) == 0 || Fail(place.Path, errno));
 }
 
