@@ -35,7 +35,7 @@ public:
 
     TKind Kind = Copy;
     TFiles Sources, Target; // the latter is the one folder that takes them
-    // What was there when somebody was asked about it, and when the trash refused it.
+    // What was there when somebody was asked about it, or when the trash refused it.
     TFacts Noted;
     bool OnlyNoted = false; // is deleted, and only what is still so, where it was then
 
@@ -45,7 +45,7 @@ public:
     std::atomic<bool> Stopped = false;
 
     void Announce(); // before it waits for its turn, and with it the files that it is to copy or move
-    void NoteSources();
+    void NoteSources(); // as Noted, when somebody is asked
     void Run();
 
     QStringList Errors; // sentences for the user
