@@ -1,9 +1,9 @@
 #include "platform/FileId.h"
 #include "platform/SafeFile.h"
+#include "tests/support/NetworkDrive.h"
 #include "tests/support/Setting.h"
 
 #include <QDir>
-#include <QProcess>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
@@ -31,33 +31,6 @@ void Write(const char* name, const char* text)
     QFile file(name);
     ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(text) > 0);
 }
-
-// Where another computer works in `There`. Not mounted where the system allows none.
-struct TNetworkDrive
-{
-    TNetworkDrive()
-    {
-        ::Write(qPrintable(Folder.filePath("serve")), "#!/bin/sh\nexec /usr/lib/openssh/sftp-server\n");
-        QFile::setPermissions(Folder.filePath("serve"), QFile::ReadOwner | QFile::ExeOwner);
-        QDir(Folder.path()).mkdir("here");
-        QDir(Folder.path()).mkdir("there");
-        IsMounted = QProcess::execute("sshfs",
-                        { "-o", "ssh_command=" + Folder.filePath("serve"), "other:" + Folder.filePath("there"),
-                            Folder.filePath("here") })
-            == 0;
-    }
-    ~TNetworkDrive()
-    {
-        if (IsMounted)
-            QProcess::execute("fusermount3", { "-uz", Folder.filePath("here") });
-    }
-
-    QString Here(const char* name) const { return Folder.filePath("here/") + name; }
-    QByteArray There(const char* name) const { return QFile::encodeName(Folder.filePath("there/")) + name; }
-
-    const QTemporaryDir Folder;
-    bool IsMounted = false;
-};
 
 } // namespace
 

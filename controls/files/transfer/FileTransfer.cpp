@@ -349,8 +349,10 @@ bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
     const struct stat* replaced = nullptr;
     const auto make = [&](const TPlace& place) {
         const bool isMade = Make(place, to, source, replaced);
-        if (isMade)
+        if (isMade) {
             NoteOurs(to);
+            fToCome.NoteTaken(to); // cards can't tell it from its original
+        }
         return isMade;
     };
     if (to.Read(existing)) {

@@ -4,6 +4,7 @@
 #include "controls/files/transfer/FileTransfer.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Follow.h"
+#include "tests/support/NetworkDrive.h"
 
 #include <QStandardPaths>
 
@@ -137,6 +138,31 @@ TEST_F(FilesToCome, OnlyWhatHasArrivedIsDeletedForGood)
             EXPECT_EQ(Remove(TFileTransfer::Delete, { "from", "to" }), QStringList());
             Folder.MakeFolder("to");
         }
+}
+
+TEST_F(FilesToCome, ACopyIsDeletedAlsoOnADriveThatKnowsFilesBySizeAndTime)
+{
+    const TNetworkDrive drive;
+    if (!drive.IsMounted)
+        GTEST_SKIP();
+    QStringList photos;
+    for (const char* name : { "a", "b" })
+        ASSERT_TRUE(IEReplaceFile(photos.emplace_back(drive.Here(name)), name));
+    QDir().mkdir(drive.Here("to"));
+    Transfer.emplace();
+    Transfer->Sources = Follow(photos);
+    Transfer->Target = Follow({ drive.Here("to") });
+    Transfer->OnProgress = [&](const QString& path, int) {
+        if (path != photos[1] || !QFile::exists(drive.Here("to/a")))
+            return;
+        TFileTransfer removal;
+        removal.Kind = TFileTransfer::Delete;
+        removal.Sources = Follow({ drive.Here("to/a"), photos[1] });
+        removal.Run();
+        EXPECT_EQ(removal.Errors.size(), 1); // what is still to come
+    };
+    Transfer->Run();
+    EXPECT_EQ(QDir(drive.Here("to")).entryList(QDir::Files), QStringList("b"));
 }
 
 TEST_F(FilesToCome, WhatIsMovedStaysForTheTrashAndIsNotAskedAbout)
