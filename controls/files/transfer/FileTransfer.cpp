@@ -76,7 +76,10 @@ void TFileTransfer::NoteSources()
 
 void TFileTransfer::Run()
 {
-    const auto end = qScopeGuard([this] { fToCome.Clear(); });
+    const auto end = qScopeGuard([this] {
+        fToCome.Clear();
+        fParent = {}; // the same while it is asked about what was refused
+    });
     fMoves = MovedFiles().Count();
     if (!IsRemoval() && !OpenTarget())
         return;

@@ -349,6 +349,18 @@ TEST(FileTransfer, StopEndsADeletionAlsoWithinAFolder)
     EXPECT_EQ(transfer.Errors + transfer.Left, QStringList(folder.Path("trip")));
 }
 
+TEST(FileTransfer, ACardCanBeTakenOutWhileItIsStillAskedAboutItsFiles)
+{
+    const TTestFolder folder;
+    TFileTransfer removal;
+    removal.Kind = TFileTransfer::Delete;
+    removal.Sources = Follow({ folder.Write("card/a") });
+    removal.Run();
+    EXPECT_FALSE(QFile::exists(folder.Path("card/a")));
+    for (const QFileInfo& opened : QDir("/proc/self/fd").entryInfoList(QDir::AllEntries | QDir::System))
+        EXPECT_NE(opened.symLinkTarget().toStdString(), folder.Path("card").toStdString());
+}
+
 TEST(FileTransfer, ReplaceForAllKeepsWhatOthersHavePutThereSince)
 {
     TTestFolder folder;
