@@ -142,6 +142,11 @@ void Run(const std::shared_ptr<TTransfer>& transfer, TWorker& worker)
     transfer->Ticket->Wait(&worker);
     transfer->Ticket.reset();
     TFileTransfer& files = transfer->Files;
+    if (worker.Stopped()) { // the files may still be noted, and its turn didn't come
+        files.Stopped = true;
+        files.Left = files.Sources->Given();
+        return;
+    }
     files.OnProgress = [&](const QString& path, int percent) {
         worker.Report(percent, path);
         if (worker.Stopped())
