@@ -12,7 +12,8 @@ namespace {
 
 struct TAll
 {
-    std::mutex Lock, Throwing;
+    std::mutex Lock;
+    std::shared_mutex Throwing; // shared by those who do: one may wait for its drive
     std::set<TFilesToCome*> Running;
 };
 
@@ -94,13 +95,16 @@ QSet<size_t> SureKeysOf(const QByteArray& path, const TFileId& id)
 
 void TFilesToCome::Add(const QList<TFile>& chosen, bool isMove)
 {
+    constexpr qsizetype Many = 1000; // each lock takes longer than the one before
     const std::lock_guard lock(All().Lock);
     fIsMove = isMove;
     All().Running.insert(this);
     for (const TFile& file : chosen) {
         const QByteArray path = QFile::encodeName(file.Path);
         fChosen += KeysOf(path, file.Id);
-        const qint64 place = file.Id.IsFolder ? LockOfFolder(path) : LockOfFile(path);
+        const qint64 place = file.Id.IsFolder ? LockOfFolder(path)
+            : fLocks.size() < Many            ? LockOfFile(path)
+                                              : LockOfFolder(FolderOf(path));
         if (!fLocks.contains(place))
             SetLock(place, F_RDLCK);
         fLocks += place;
@@ -146,10 +150,10 @@ bool TFilesToCome::Include(const TPlace& place, TWay way)
     });
 }
 
-std::unique_lock<std::mutex> TFilesToCome::NoteThrownOut(
+std::shared_lock<std::shared_mutex> TFilesToCome::NoteThrownOut(
     const TOpenFolder& folder, const QByteArray& name, const QByteArray& inTrash)
 {
-    std::unique_lock going(All().Throwing);
+    std::shared_lock going(All().Throwing);
     struct stat facts;
     if (fstat(folder.Handle(), &facts) != 0)
         return going;

@@ -11,6 +11,7 @@
 
 #include <map>
 #include <mutex>
+#include <shared_mutex>
 #include <vector>
 
 struct TFile;
@@ -28,12 +29,12 @@ public:
     void Clear();
 
     // Whether one of them needs this file, or folder that is to go to the trash, to stay. In another program, it may be
-    // one that has arrived already.
+    // one that has arrived already, or lies beside them.
     enum TWay : uint8_t { ToTrash, ForGood };
     [[nodiscard]] static bool Include(const TPlace& place, TWay way);
 
     // Told right before a file or folder goes there; whoever misses one waits while the answer is kept.
-    [[nodiscard]] static std::unique_lock<std::mutex> NoteThrownOut(
+    [[nodiscard]] static std::shared_lock<std::shared_mutex> NoteThrownOut(
         const TOpenFolder& folder, const QByteArray& name, const QByteArray& inTrash);
     bool AwaitTrash() const; // false: nothing has gone there
     [[nodiscard]] QByteArray FindInTrash(const TPlace& place) const; // its path there; empty: nobody has thrown it out

@@ -9,6 +9,7 @@
 #include <QStandardPaths>
 
 #include <csignal>
+#include <future>
 #include <sys/wait.h>
 
 namespace {
@@ -204,6 +205,29 @@ TEST_F(FilesToCome, OtherProgramsLeaveThemAloneUntilTheProgramEnds)
     kill(other, SIGKILL);
     waitpid(other, nullptr, 0);
     EXPECT_EQ(Remove(TFileTransfer::Delete, { "a", "from" }), QStringList());
+}
+
+TEST_F(FilesToCome, ADriveThatHangsHoldsUpNoOtherOnesTrash)
+{
+    Folder.Write("a");
+    const TOpenFolder hanging(Folder.Path().toUtf8());
+    auto going = std::make_optional(TFilesToCome::NoteThrownOut(hanging, "b", "c"));
+    const auto other = std::async(std::launch::async, [this] { return Remove(TFileTransfer::Trash, { "a" }); });
+    EXPECT_EQ(other.wait_for(std::chrono::seconds(10)), std::future_status::ready);
+    going.reset();
+}
+
+TEST_F(FilesToCome, TensOfThousandsFromManyFoldersAreAnnouncedAtOnce)
+{
+    constexpr int All = 40'000, Folders = 1000;
+    QList<TFile> chosen;
+    for (int i = 0; i < All; ++i)
+        chosen += { QString("/photos/%1/%2.jpg").arg(i % Folders).arg(i), {} };
+    const QDeadlineTimer patience(5000); // it takes less than a second
+    TFilesToCome files;
+    files.Add(chosen, false);
+    files.Clear();
+    EXPECT_FALSE(patience.hasExpired());
 }
 
 } // namespace
