@@ -381,7 +381,9 @@ bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
                 return answer == Skip;
             // A folder is never thrown away for a file, nor a file for itself, nor one of the chosen files, or
             // what was made of it, for a namesake from another folder.
-            const bool mayReplace = answer == Replace || (answer == ReplaceOld && fTaken.contains(KeyOfName(to.Path)));
+            // Whoever pastes twice has agreed to replace what the first time brings.
+            const bool isOld = fTaken.contains(KeyOfName(to.Path)) || HasSameContent(existing, source);
+            const bool mayReplace = answer == Replace || (answer == ReplaceOld && isOld);
             if (mayReplace && !isFolder && !S_ISDIR(existing.st_mode) && !isSame && !fOurs.contains(NumberOf(existing)))
                 replaced = &existing;
             // The question may have stood for long, and the photo been rated meanwhile.

@@ -364,24 +364,30 @@ TEST(FileTransfer, ACardCanBeTakenOutWhileItIsStillAskedAboutItsFiles)
 TEST(FileTransfer, ReplaceForAllKeepsWhatOthersHavePutThereSince)
 {
     TTestFolder folder;
-    for (const char* name : { "a", "b", "trip/a", "trip/b" })
+    for (const char* name : { "a", "b", "twice", "trip/a", "trip/b" })
         folder.Write(name, "new");
     for (const char* name : { "to/a", "to/trip/a" })
         folder.Write(name, "old");
     TFileTransfer transfer;
-    transfer.Sources = Follow({ folder.Path("a"), folder.Path("b"), folder.Path("trip") });
+    transfer.Sources = Follow({ folder.Path("a"), folder.Path("b"), folder.Path("twice"), folder.Path("trip") });
     transfer.Target = Follow({ folder.Path("to") });
     transfer.OnConflict = [&](const QString&, const QString&) {
         for (const char* name : { "to/b", "to/trip/b" })
             if (!QFile::exists(folder.Path(name)))
                 folder.Write(name, "theirs");
+        if (!QFile::exists(folder.Path("to/twice"))) { // by an earlier copy
+            TFileTransfer earlier;
+            earlier.Sources = Follow({ folder.Path("twice") });
+            earlier.Target = Follow({ folder.Path("to") });
+            earlier.Run();
+        }
         if (folder.Read("to/trip/a") == "old")
             folder.Write("to/trip/a", "rated");
         return TFileTransfer::ReplaceOld;
     };
     transfer.Run();
     EXPECT_EQ(transfer.Errors, QStringList());
-    EXPECT_EQ(folder.Names("to"), QStringList({ "a", "b", "b (2)", "trip" }));
+    EXPECT_EQ(folder.Names("to"), QStringList({ "a", "b", "b (2)", "trip", "twice" }));
     EXPECT_EQ(folder.Names("to/trip"), QStringList({ "a", "b", "b (2)" }));
     EXPECT_EQ(folder.Read("to/trip/a") + folder.Read("to/b") + folder.Read("to/trip/b"), "newtheirstheirs");
 }
