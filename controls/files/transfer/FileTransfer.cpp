@@ -188,7 +188,8 @@ void TFileTransfer::Take(const TSource& source)
         Left += given;
         return;
     }
-    fMovesBeforeList = MovedFiles().Count();
+    if (Kind == Copy) // only these follow them, and to ask takes longer than to delete a file
+        fMovesBeforeList = MovedFiles().Count();
     TFile now = Find(source.Number);
     if (!now.Id.Exists() && !(TakesFiles() && IsInTrash(now = Sources->LastKnown(source.Number))))
         return TellMissing(source.Number);
