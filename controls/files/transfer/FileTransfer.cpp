@@ -199,7 +199,7 @@ void TFileTransfer::Take(const TSource& source)
     if (!isAtHome && Kind != Copy && Kind != Link) {
         Errors += tr("%1: It has been moved here meanwhile, so it stays.").arg(now.Path);
         fToCome.NoteTaken(from);
-    } else if (Kind == Trash && TFilesToCome::Include(from, TFilesToCome::ToTrash)) {
+    } else if (Kind == Trash && fToCome.OthersNeed(from, TFilesToCome::ToTrash)) {
         Fail(from.Path, EINPROGRESS);
     } else if (!Handle(from)) {
         if (Kind == Trash)
@@ -260,7 +260,7 @@ bool TFileTransfer::Discard(const TPlace& place)
     if (Kind == Delete)
         return Remove(place);
     const QString path = QFile::decodeName(place.Path);
-    const int error = MoveToTrash(place.Folder, path, place.Id);
+    const int error = MoveToTrash(place.Folder, path, place.Id, fToCome);
     if (error != NoTrashHere)
         return error == 0 || Fail(QFile::encodeName(fNames.Known), error);
     Errors += tr("%1: There is no trash on its volume.").arg(fNames.Known);
@@ -284,10 +284,10 @@ bool TFileTransfer::Remove(const TPlace& place)
         return false;
     }
     const bool isFolder = place.Id.IsFolder || (isNoted && S_ISDIR(noted->st_mode));
-    const int error = !place.IsMeant()                        ? ESTALE
-        : isFolder                                            ? EISDIR
-        : TFilesToCome::Include(place, TFilesToCome::ForGood) ? EINPROGRESS
-                                                              : place.RemoveFile(isNoted ? &*noted : nullptr);
+    const int error = !place.IsMeant()                     ? ESTALE
+        : isFolder                                         ? EISDIR
+        : fToCome.OthersNeed(place, TFilesToCome::ForGood) ? EINPROGRESS
+                                                           : place.RemoveFile(isNoted ? &*noted : nullptr);
     if (error == 0 && OnDeleted)
         OnDeleted(fNames.Known + QFile::decodeName(place.Path.mid(fNames.Real.size())));
     if (error != EISDIR) {

@@ -34,6 +34,7 @@ public:
     using TFacts = QHash<QByteArray, struct stat>; // by path, also of all that is in folders
 
     TKind Kind = Copy;
+    bool IsRemoval() const { return Kind == Trash || Kind == Delete; }
     TFiles Sources, Target; // the latter is the one folder that takes them
     // What was there when somebody was asked about it, or when the trash refused it.
     TFacts Noted;
@@ -66,7 +67,6 @@ private:
     };
 
     TFactsKept Kept() const;
-    bool IsRemoval() const { return Kind == Trash || Kind == Delete; }
     bool TakesFiles() const { return Kind == Copy || Kind == Move; }
     bool OpenTarget();
     std::vector<TSource> FindSources();

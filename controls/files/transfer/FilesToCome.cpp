@@ -4,6 +4,7 @@
 #include <QStandardPaths>
 
 #include <algorithm>
+#include <atomic>
 #include <set>
 
 #include <fcntl.h>
@@ -15,6 +16,7 @@ struct TAll
     std::mutex Lock;
     std::shared_mutex Throwing; // shared by those who do: one may wait for its drive
     std::set<TFilesToCome*> Running;
+    std::atomic<quint64> Last = 0;
 };
 
 TAll& All()
@@ -93,6 +95,10 @@ QSet<size_t> SureKeysOf(const QByteArray& path, const TFileId& id)
 
 } // namespace
 
+TFilesToCome::TFilesToCome()
+    : fNumber(++All().Last)
+{ }
+
 void TFilesToCome::Add(const QList<TFile>& chosen, bool isMove)
 {
     constexpr qsizetype Many = 1000; // each lock takes longer than the one before
@@ -128,7 +134,7 @@ void TFilesToCome::Clear()
             SetLock(place, F_UNLCK);
 }
 
-bool TFilesToCome::Include(const TPlace& place, TWay way)
+bool TFilesToCome::OthersNeed(const TPlace& place, TWay way) const
 {
     if (IsNeededByOthers(place.Path))
         return true;
@@ -146,12 +152,13 @@ bool TFilesToCome::Include(const TPlace& place, TWay way)
         keys += KeysOf(folder, IEIdOfFile(QFile::decodeName(folder)));
     lock.lock();
     return std::ranges::any_of(All().Running, [&](const TFilesToCome* files) {
-        return needs(files) && files->fChosen.intersects(keys) && !files->fTaken.intersects(own);
+        const QSet<size_t>& counts = files->fNumber < fNumber ? keys : own;
+        return needs(files) && files->fChosen.intersects(counts) && !files->fTaken.intersects(own);
     });
 }
 
 std::shared_lock<std::shared_mutex> TFilesToCome::NoteThrownOut(
-    const TOpenFolder& folder, const QByteArray& name, const QByteArray& inTrash)
+    const TOpenFolder& folder, const QByteArray& name, const QByteArray& inTrash) const
 {
     std::shared_lock going(All().Throwing);
     struct stat facts;
@@ -159,7 +166,8 @@ std::shared_lock<std::shared_mutex> TFilesToCome::NoteThrownOut(
         return going;
     const std::lock_guard lock(All().Lock);
     for (TFilesToCome* files : All().Running)
-        files->fThrownOut[{ NumberOf(facts), name }] = inTrash;
+        if (files->fNumber < fNumber)
+            files->fThrownOut[{ NumberOf(facts), name }] = inTrash;
     return going;
 }
 

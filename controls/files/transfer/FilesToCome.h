@@ -1,6 +1,6 @@
 // What running copies and moves have still to take, from the command until each file has arrived, was skipped or
 // failed. Until then nobody deletes it for good. Only what is copied may go to the trash meanwhile: it is taken from
-// there. On any thread.
+// there. Who copies or moves a folder later gets what an earlier deletion leaves of it. On any thread.
 #pragma once
 
 #include "controls/files/transfer/Place.h"
@@ -19,7 +19,7 @@ struct TFile;
 class TFilesToCome
 {
 public:
-    TFilesToCome() = default;
+    TFilesToCome();
     ~TFilesToCome() { Clear(); }
     TFilesToCome(const TFilesToCome&) = delete;
     TFilesToCome& operator=(const TFilesToCome&) = delete;
@@ -28,14 +28,15 @@ public:
     void NoteTaken(const TPlace& place);
     void Clear();
 
-    // Whether one of them needs this file, or folder that is to go to the trash, to stay. In another program, it may be
-    // one that has arrived already, or lies beside them.
+    // Whether another command needs this file, or folder that is to go to the trash, to stay: an earlier one, or a
+    // later one that has chosen this very file. In another program, it may be any, have taken it already, or need one
+    // that lies beside it.
     enum TWay : uint8_t { ToTrash, ForGood };
-    [[nodiscard]] static bool Include(const TPlace& place, TWay way);
+    [[nodiscard]] bool OthersNeed(const TPlace& place, TWay way) const;
 
     // Told right before a file or folder goes there; whoever misses one waits while the answer is kept.
-    [[nodiscard]] static std::shared_lock<std::shared_mutex> NoteThrownOut(
-        const TOpenFolder& folder, const QByteArray& name, const QByteArray& inTrash);
+    [[nodiscard]] std::shared_lock<std::shared_mutex> NoteThrownOut(
+        const TOpenFolder& folder, const QByteArray& name, const QByteArray& inTrash) const;
     bool AwaitTrash() const; // false: nothing has gone there
     [[nodiscard]] QByteArray FindInTrash(const TPlace& place) const; // its path there; empty: nobody has thrown it out
     [[nodiscard]] TOpenFolder Open(const QByteArray& folder) const; // wherever it is by now
@@ -44,6 +45,7 @@ public:
 private:
     using TName = std::pair<TFileNumber, QByteArray>; // in a folder, whatever that is called
 
+    const quint64 fNumber; // in the order of the commands
     bool fIsMove = false;
     QSet<size_t> fChosen, fTaken; // hashes of paths and of identities
     QSet<qint64> fLocks; // by which other programs know of them

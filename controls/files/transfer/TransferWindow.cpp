@@ -12,6 +12,7 @@
 #include <QLocale>
 #include <QPointer>
 #include <QPushButton>
+#include <QScopeGuard>
 
 #include <thread>
 
@@ -139,14 +140,16 @@ void AskAboutRefused(const std::shared_ptr<TTransfer>& transfer)
 
 void Run(const std::shared_ptr<TTransfer>& transfer, TWorker& worker)
 {
+    const auto end = qScopeGuard([&transfer] { transfer->Ticket.reset(); });
     transfer->Ticket->Wait(&worker);
-    transfer->Ticket.reset();
     TFileTransfer& files = transfer->Files;
     if (worker.Stopped()) { // the files may still be noted, and its turn didn't come
         files.Stopped = true;
         files.Left = files.Sources->Given();
         return;
     }
+    if (!files.IsRemoval()) // later commands get what that leaves
+        transfer->Ticket.reset();
     files.OnProgress = [&](const QString& path, int percent) {
         worker.Report(percent, path);
         if (worker.Stopped())

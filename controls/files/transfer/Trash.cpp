@@ -41,6 +41,7 @@ struct TTrashedFile
     const QString Name;
     const TFileId Id; // none: whatever has the name
     const QString Origin; // what the record tells of its place
+    const TFilesToCome& Command;
 };
 
 bool IsMine(const TOpenFolder& folder)
@@ -110,7 +111,7 @@ int MoveInto(const TOpenFolder& folder, const TTrashedFile& file)
         const QByteArray source = QFile::encodeName(file.Name);
         const int folder = file.Folder.Handle();
         if (error == 0) {
-            const auto going = TFilesToCome::NoteThrownOut(file.Folder, source, PathOf(files) + '/' + name);
+            const auto going = file.Command.NoteThrownOut(file.Folder, source, PathOf(files) + '/' + name);
             error = MoveWithoutReplacing(folder, source.constData(), files, name.constData(), file.Id);
         }
         if (error != 0)
@@ -127,7 +128,7 @@ bool IsShared(const TOpenFolder& trash)
     return trash.IsOpen() && fstat(trash.Handle(), &facts) == 0 && (facts.st_mode & S_ISVTX);
 }
 
-int MoveToTrashOfVolume(const TOpenFolder& folder, const QString& path, const TFileId& id)
+int MoveToTrashOfVolume(const TOpenFolder& folder, const QString& path, const TFileId& id, const TFilesToCome& command)
 {
     const QStorageInfo volume(QFileInfo(path).path());
     if (!volume.isValid())
@@ -135,7 +136,7 @@ int MoveToTrashOfVolume(const TOpenFolder& folder, const QString& path, const TF
     if (volume.isReadOnly()) // as a card with its lock on
         return EROFS;
     const QDir top(volume.rootPath());
-    const TTrashedFile file = { folder, QFileInfo(path).fileName(), id, top.relativeFilePath(path) };
+    const TTrashedFile file = { folder, QFileInfo(path).fileName(), id, top.relativeFilePath(path), command };
     const TOpenFolder root(QFile::encodeName(top.path())), shared(root, ".Trash");
     const QByteArray user = QByteArray::number(getuid());
     int why = NoTrashHere;
@@ -151,15 +152,16 @@ int MoveToTrashOfVolume(const TOpenFolder& folder, const QString& path, const TF
 
 } // namespace
 
-int MoveToTrash(const TOpenFolder& folder, const QString& path, const TFileId& id)
+int MoveToTrash(const TOpenFolder& folder, const QString& path, const TFileId& id, const TFilesToCome& command)
 {
     const QString data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
     QDir().mkpath(data);
     const QByteArray home = QFile::encodeName(data + "/Trash");
     mkdir(home.constData(), 0700);
     const TOpenFolder trash(home); // the user may have put it elsewhere
-    const int atHome = IsMine(trash) ? MoveInto(trash, { folder, QFileInfo(path).fileName(), id, path }) : NoTrashHere;
-    int error = atHome == NoTrashHere || IsFull(atHome) ? MoveToTrashOfVolume(folder, path, id) : atHome;
+    const int atHome =
+        IsMine(trash) ? MoveInto(trash, { folder, QFileInfo(path).fileName(), id, path, command }) : NoTrashHere;
+    int error = atHome == NoTrashHere || IsFull(atHome) ? MoveToTrashOfVolume(folder, path, id, command) : atHome;
     if (error == NoTrashHere)
         error = atHome;
     if (error == 0) {

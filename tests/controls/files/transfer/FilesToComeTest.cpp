@@ -187,6 +187,32 @@ TEST_F(FilesToCome, WhatIsMovedStaysForTheTrashAndIsNotAskedAbout)
     EXPECT_EQ(Remove(TFileTransfer::Trash, { "to/b" }), QStringList());
 }
 
+TEST_F(FilesToCome, ALaterCommandGetsWhatADeletionLeaves)
+{
+    for (const auto kind : { TFileTransfer::Trash, TFileTransfer::Delete })
+        for (const auto later : { TFileTransfer::Copy, TFileTransfer::Move }) {
+            Folder.Write("from/a");
+            Folder.Write("from/b");
+            TFileTransfer removal;
+            removal.Kind = kind;
+            removal.Sources = Follow(Paths({ "from/a" }));
+            Begin(later, { "from" });
+            removal.Run();
+            Transfer->Run();
+            EXPECT_EQ(removal.Errors + Transfer->Errors, QStringList());
+            EXPECT_EQ(Folder.Names("to/from"), QStringList("b"));
+            EXPECT_EQ(Remove(TFileTransfer::Delete, { "to/from" }), QStringList());
+        }
+    Folder.Write("from/a");
+    Folder.Write("from/b");
+    TFileTransfer removal;
+    removal.Kind = TFileTransfer::Delete;
+    removal.Sources = Follow({ Folder.Path("from") });
+    Begin(TFileTransfer::Copy, { "from/b" }); // somebody rescues it
+    removal.Run();
+    EXPECT_EQ(Folder.Names("from"), QStringList("b"));
+}
+
 TEST_F(FilesToCome, OtherProgramsLeaveThemAloneUntilTheProgramEnds)
 {
     for (const char* name : { "a", "from/deep/b", "beside/c" })
@@ -211,7 +237,7 @@ TEST_F(FilesToCome, ADriveThatHangsHoldsUpNoOtherOnesTrash)
 {
     Folder.Write("a");
     const TOpenFolder hanging(Folder.Path().toUtf8());
-    auto going = std::make_optional(TFilesToCome::NoteThrownOut(hanging, "b", "c"));
+    auto going = std::make_optional(TFilesToCome().NoteThrownOut(hanging, "b", "c"));
     const auto other = std::async(std::launch::async, [this] { return Remove(TFileTransfer::Trash, { "a" }); });
     EXPECT_EQ(other.wait_for(std::chrono::seconds(10)), std::future_status::ready);
     going.reset();
