@@ -317,7 +317,9 @@ void TFileTransfer::Note(const TPlace& place)
     if (Stopped || !place.Read(now))
         return;
     constexpr time_t Moment = 10; // after which network drives tell no other time of a new file
-    if (time(nullptr) - now.st_mtim.tv_sec < Moment && DriveOf(place.Folder.Handle()).IsNetwork)
+    const TDrive& drive = DriveOf(place.Folder.Handle());
+    const bool isNew = time(nullptr) - now.st_mtim.tv_sec < Moment;
+    if (!drive.WritesAtOnce || (isNew && drive.IsNetwork)) // clouds tell any time until they have the file
         now.st_mtim = {};
     Noted[place.Path] = now;
     if (!S_ISDIR(now.st_mode))
