@@ -143,7 +143,8 @@ std::vector<TFileTransfer::TSource> TFileTransfer::FindSources()
         const TFile now = Find(number);
         // What an earlier move has taken elsewhere before the trash got it stays there.
         const TPlace place = PlaceOf(now.Id.Exists() && Kind != Trash ? now : TFile { given, {} });
-        (now.Id.IsLink ? links : sources).push_back({ number, { fParent.Names.Known, fParent.Id } });
+        (now.Id.IsLink ? links : sources)
+            .push_back({ number, { fParent.Names.Known, fParent.Id }, fParent.Names.Real });
         total += Kind == Copy || Kind == Move ? Measure(place) : 1;
         if (TakesFiles())
             fToCome.Add({ { QFile::decodeName(place.Path), place.Id } }, Kind == Move); // which has no links
@@ -196,6 +197,7 @@ void TFileTransfer::Take(const TSource& source)
     const TPlace from = PlaceOf(now);
     const bool isAtHome = source.Home.Path == fParent.Names.Known || IEIsSameFile(source.Home.Id, fParent.Id);
     fNames = { from.Path, now.Path };
+    fHomeBefore = source.RealHome;
     if (!isAtHome && Kind != Copy && Kind != Link) {
         Errors += tr("%1: It has been moved here meanwhile, so it stays.").arg(now.Path);
         fToCome.NoteTaken(from);
@@ -277,7 +279,8 @@ bool TFileTransfer::Remove(const TPlace& place)
     }
     if (Stopped)
         return false;
-    const auto noted = OnlyNoted ? Noted.constFind(place.Path) : Noted.cend();
+    const QByteArray before = fHomeBefore + place.Path.mid(fParent.Names.Real.size());
+    const auto noted = OnlyNoted ? Noted.constFind(before) : Noted.cend();
     const bool isNoted = noted != Noted.cend();
     if (OnlyNoted && !isNoted && !place.IsGone()) {
         Errors += tr("%1: It has come here meanwhile, so it stays.").arg(QFile::decodeName(place.Path));

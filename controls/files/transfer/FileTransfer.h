@@ -64,6 +64,7 @@ private:
     {
         qsizetype Number; // among all
         TFile Home; // the folder in which it was when this was started
+        QByteArray RealHome; // its path then, without links
     };
 
     TFactsKept Kept() const;
@@ -118,6 +119,7 @@ private:
     qint64 fMoves = 0; // that the suite had done before
     qint64 fMovesBeforeList = 0; // the same of the folder whose turn it is, or of a single file
     TNames fNames; // of the one whose turn it is
+    QByteArray fHomeBefore; // of the same: its folder may have got another name since
     std::set<TFileNumber> fOurs; // the files themselves, and what was made of them
     bool fHasSkipped = false; // as the user wants it
     TLeavingFiles fLeaving;

@@ -425,6 +425,24 @@ TEST(FileTransfer, ADeletionLeavesWhatHasComeChangedOrMovedSinceItWasAsked)
     EXPECT_EQ(transfer.Errors.size(), 4) << qPrintable(errors);
 }
 
+TEST(FileTransfer, ADeletionGoesOnWhereItsFolderGetsAnotherName)
+{
+    const TTestFolder folder;
+    folder.Write("trip/b/c");
+    TFileTransfer transfer;
+    transfer.Kind = TFileTransfer::Delete;
+    transfer.OnlyNoted = true;
+    transfer.Sources = Follow({ folder.Write("trip/a"), folder.Path("trip/b"), folder.Write("trip/d") });
+    transfer.NoteSources();
+    transfer.OnDeleted = [&folder](const QString&) {
+        if (QFile::exists(folder.Path("trip")))
+            EXPECT_EQ(GiveName(folder.Path("trip").toUtf8(), folder.Path("trips").toUtf8()), 0);
+    };
+    transfer.Run();
+    EXPECT_EQ(transfer.Errors, QStringList());
+    EXPECT_EQ(folder.Names("trips"), QStringList());
+}
+
 TEST(FileTransfer, MovingBetweenVolumesCopiesThenRemoves)
 {
     TTestFolder folder;
