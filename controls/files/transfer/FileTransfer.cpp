@@ -279,18 +279,17 @@ bool TFileTransfer::Remove(const TPlace& place)
     }
     if (Stopped)
         return false;
-    const QByteArray before = fHomeBefore + place.Path.mid(fParent.Names.Real.size());
-    const auto noted = OnlyNoted ? Noted.constFind(before) : Noted.cend();
-    const bool isNoted = noted != Noted.cend();
-    if (OnlyNoted && !isNoted && !place.IsGone()) {
+    const auto noted = Noted.constFind(fHomeBefore + place.Path.mid(fParent.Names.Real.size()));
+    if (noted == Noted.cend()) {
+        if (place.IsGone())
+            return true;
         Errors += tr("%1: It has come here meanwhile, so it stays.").arg(QFile::decodeName(place.Path));
         return false;
     }
-    const bool isFolder = place.Id.IsFolder || (isNoted && S_ISDIR(noted->st_mode));
     const int error = !place.IsMeant()                     ? ESTALE
-        : isFolder                                         ? EISDIR
+        : S_ISDIR(noted->st_mode)                          ? EISDIR
         : fToCome.OthersNeed(place, TFilesToCome::ForGood) ? EINPROGRESS
-                                                           : place.RemoveFile(isNoted ? &*noted : nullptr);
+                                                           : place.RemoveFile(&*noted);
     if (error == 0 && OnDeleted)
         OnDeleted(fNames.Known + QFile::decodeName(place.Path.mid(fNames.Real.size())));
     if (error != EISDIR) {
@@ -305,7 +304,7 @@ bool TFileTransfer::Remove(const TPlace& place)
     if (!place.IsMeant(folder.Handle()))
         return Fail(place.Path, ESTALE);
     bool all = true;
-    const bool isRemembered = OnlyNoted && DriveOf(folder.Handle()).Truth == TDrive::Read;
+    const bool isRemembered = DriveOf(folder.Handle()).Truth == TDrive::Read;
     for (const TOpenFolder::TItem& item : items) {
         if (isRemembered) // unless it is asked anew
             std::ignore = IEIdOfFile(folder.Handle(), item.Name);

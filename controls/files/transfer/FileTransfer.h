@@ -36,9 +36,9 @@ public:
     TKind Kind = Copy;
     bool IsRemoval() const { return Kind == Trash || Kind == Delete; }
     TFiles Sources, Target; // the latter is the one folder that takes them
-    // What was there when somebody was asked about it, or when the trash refused it.
+    // What was there when somebody was asked about it, or when the trash refused it. Only this is deleted, while it is
+    // still so, and where it was then.
     TFacts Noted;
-    bool OnlyNoted = false; // is deleted, and only what is still so, where it was then
 
     std::function<TAnswer(const QString& source, const QString& existing)> OnConflict; // absent: KeepBoth
     std::function<void(const QString& path, int percent)> OnProgress;

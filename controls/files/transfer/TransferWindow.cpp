@@ -103,6 +103,16 @@ struct TTransfer
 
 void Start(const std::shared_ptr<TTransfer>& transfer);
 
+std::shared_ptr<TTransfer> MakeDeletion(QWidget* window, TFileTransfer::TFiles sources, std::function<void()> done)
+{
+    auto deletion = std::make_shared<TTransfer>(window);
+    deletion->Files.Kind = TFileTransfer::Delete;
+    deletion->Files.Sources = std::move(sources);
+    deletion->Files.OnDeleted = DeletionListener;
+    deletion->Done = std::move(done);
+    return deletion;
+}
+
 void AskAboutRefused(const std::shared_ptr<TTransfer>& transfer)
 {
     const TFileTransfer& files = transfer->Files;
@@ -127,13 +137,9 @@ void AskAboutRefused(const std::shared_ptr<TTransfer>& transfer)
                 chosen += refused->Files.take(file.Path);
         if (chosen.isEmpty())
             return;
-        const auto deletion = std::make_shared<TTransfer>(transfer->Window);
-        deletion->Files.Kind = TFileTransfer::Delete;
-        deletion->Files.Sources = std::make_shared<const TFollowedFiles>(chosen);
+        const auto deletion =
+            MakeDeletion(transfer->Window, std::make_shared<const TFollowedFiles>(chosen), transfer->Done);
         deletion->Files.Noted = refused->Facts;
-        deletion->Files.OnlyNoted = true;
-        deletion->Files.OnDeleted = DeletionListener;
-        deletion->Done = transfer->Done;
         Start(deletion);
     });
 }
@@ -215,12 +221,7 @@ void StartTransfer(QWidget* window, TFileTransfer::TKind kind, const QStringList
 std::function<void(bool agreed)> PrepareDeletion(
     QWidget* window, std::shared_ptr<const TFollowedFiles> sources, std::function<void()> done)
 {
-    const auto deletion = std::make_shared<TTransfer>(window->window());
-    deletion->Files.Kind = TFileTransfer::Delete;
-    deletion->Files.OnlyNoted = true;
-    deletion->Files.Sources = std::move(sources);
-    deletion->Files.OnDeleted = DeletionListener;
-    deletion->Done = std::move(done);
+    const auto deletion = MakeDeletion(window->window(), std::move(sources), std::move(done));
     // The deletion waits for this ticket with its own.
     std::thread([deletion, ticket = TTicket(deletion->Files.Sources->Chosen())] {
         const TBusyThread busy;
@@ -243,7 +244,6 @@ void StartTransfer(QWidget* window, TFileTransfer::TKind kind, std::shared_ptr<c
     transfer->Files.Sources = std::move(sources);
     if (!folder.isEmpty()) // it may get another name while earlier commands still write
         transfer->Files.Target = std::make_shared<const TFollowedFiles>(QStringList(folder));
-    transfer->Files.OnDeleted = DeletionListener;
     transfer->Done = std::move(done);
     Start(transfer);
 }

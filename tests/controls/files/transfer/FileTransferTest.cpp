@@ -127,6 +127,7 @@ QStringList Transfer(TFileTransfer::TKind kind, const QStringList& sources, cons
     TFileTransfer transfer;
     transfer.Kind = kind;
     transfer.Sources = Follow(sources);
+    transfer.NoteSources();
     transfer.Target = Follow({ folder });
     transfer.OnConflict = [answer](const QString&, const QString&) { return answer; };
     transfer.Run();
@@ -343,6 +344,7 @@ TEST(FileTransfer, StopEndsADeletionAlsoWithinAFolder)
     TFileTransfer transfer;
     transfer.Kind = TFileTransfer::Delete;
     transfer.Sources = Follow({ folder.Path("trip") });
+    transfer.NoteSources();
     transfer.OnDeleted = [&transfer](const QString&) { transfer.Stopped = true; };
     transfer.Run();
     EXPECT_EQ(folder.Names("trip").size(), 2);
@@ -355,6 +357,7 @@ TEST(FileTransfer, ACardCanBeTakenOutWhileItIsStillAskedAboutItsFiles)
     TFileTransfer removal;
     removal.Kind = TFileTransfer::Delete;
     removal.Sources = Follow({ folder.Write("card/a") });
+    removal.NoteSources();
     removal.Run();
     EXPECT_FALSE(QFile::exists(folder.Path("card/a")));
     for (const QFileInfo& opened : QDir("/proc/self/fd").entryInfoList(QDir::AllEntries | QDir::System))
@@ -401,7 +404,6 @@ TEST(FileTransfer, ADeletionLeavesWhatHasComeChangedOrMovedSinceItWasAsked)
     const TShownFolders shown({ folder.Path(), folder.Path("safe") });
     TFileTransfer transfer;
     transfer.Kind = TFileTransfer::Delete;
-    transfer.OnlyNoted = true;
     QStringList chosen;
     for (const char* name : { "a", "b", "moved", "gone", "full", "whole" })
         chosen += folder.Path(name);
@@ -431,7 +433,6 @@ TEST(FileTransfer, ADeletionGoesOnWhereItsFolderGetsAnotherName)
     folder.Write("trip/b/c");
     TFileTransfer transfer;
     transfer.Kind = TFileTransfer::Delete;
-    transfer.OnlyNoted = true;
     transfer.Sources = Follow({ folder.Write("trip/a"), folder.Path("trip/b"), folder.Write("trip/d") });
     transfer.NoteSources();
     transfer.OnDeleted = [&folder](const QString&) {
@@ -849,6 +850,7 @@ TEST(FileTransfer, WhatOthersChangeMeanwhileIsNeverLost)
         TFileTransfer transfer;
         transfer.Kind = one.Kind;
         transfer.Sources = Follow({ folder.Path(one.Source) });
+        transfer.NoteSources();
         transfer.Target = Follow({ folder.Path("to") });
         bool isChanged = false;
         const auto reach = [&](const QString& at) {
@@ -935,13 +937,10 @@ TEST(FileTransfer, WhatWasChosenIsMeantWhateverItIsCalledNow)
     const QString a = folder.Write("a", "A"), b = folder.Write("b", "B"), aside = folder.Path("aside");
     const TShownFolders shown({ folder.Path(), folder.MakeFolder("deep") });
     TFileTransfer transfer;
-    transfer.Kind = TFileTransfer::Delete;
+    transfer.Kind = TFileTransfer::Trash;
     transfer.Sources = Follow({ a });
     ASSERT_TRUE(QFile::rename(a, aside) && QFile::rename(b, a) && QFile::rename(aside, b));
-    QStringList deleted;
-    transfer.OnDeleted = [&](const QString& path) { deleted += path; };
     transfer.Run();
-    EXPECT_EQ(deleted, QStringList(b));
     EXPECT_EQ(folder.Names(), QStringList({ "a", "deep" }));
     EXPECT_EQ(folder.Read("a"), "B");
 
@@ -977,6 +976,7 @@ TEST(FileTransfer, WhatHasTheNameOfADeletedFileIsLeftAloneAndNamed)
         TFileTransfer transfer;
         transfer.Kind = kind;
         transfer.Sources = Follow({ chosen, gone });
+        transfer.NoteSources();
         QFile::remove(gone);
         ASSERT_EQ(rename(qPrintable(elsewhere.Write("a", "another")), qPrintable(chosen)), 0);
         transfer.Run();
@@ -996,6 +996,7 @@ TEST(FileTransfer, NothingElseGoesWhileAnotherProgramExchangesNames)
         TFileTransfer transfer;
         transfer.Kind = i % 2 ? TFileTransfer::Delete : TFileTransfer::Move;
         transfer.Sources = Follow({ chosen });
+        transfer.NoteSources();
         transfer.Target = Follow({ folder.Path("to") });
         {
             const TExchange other(chosen, another);

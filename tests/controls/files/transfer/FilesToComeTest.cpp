@@ -38,6 +38,7 @@ struct FilesToCome : testing::Test
         TFileTransfer removal;
         removal.Kind = kind;
         removal.Sources = Follow(Paths(names));
+        removal.NoteSources();
         removal.Run();
         return removal.Errors;
     }
@@ -159,6 +160,7 @@ TEST_F(FilesToCome, ACopyIsDeletedAlsoOnADriveThatKnowsFilesBySizeAndTime)
         TFileTransfer removal;
         removal.Kind = TFileTransfer::Delete;
         removal.Sources = Follow({ drive.Here("to/a"), photos[1] });
+        removal.NoteSources();
         removal.Run();
         EXPECT_EQ(removal.Errors.size(), 1); // what is still to come
     };
@@ -196,6 +198,7 @@ TEST_F(FilesToCome, ALaterCommandGetsWhatADeletionLeaves)
             TFileTransfer removal;
             removal.Kind = kind;
             removal.Sources = Follow(Paths({ "from/a" }));
+            removal.NoteSources();
             Begin(later, { "from" });
             removal.Run();
             Transfer->Run();
@@ -208,6 +211,7 @@ TEST_F(FilesToCome, ALaterCommandGetsWhatADeletionLeaves)
     TFileTransfer removal;
     removal.Kind = TFileTransfer::Delete;
     removal.Sources = Follow({ Folder.Path("from") });
+    removal.NoteSources();
     Begin(TFileTransfer::Copy, { "from/b" }); // somebody rescues it
     removal.Run();
     EXPECT_EQ(Folder.Names("from"), QStringList("b"));
