@@ -119,7 +119,7 @@ bool TFileTransfer::OpenTarget()
     if (Kind != Link)
         TTemporaryFile::RemoveLeftovers(fFolder);
     if (Sources->Given().size() > 1) // else none is replaced that wasn't asked about
-        NoteTaken(fFolder, fTarget.Real, false);
+        NoteOldNames(fFolder, fTarget.Real, false);
     for (;; path.truncate(path.lastIndexOf('/'))) {
         if (stat((path + '/').constData(), &facts) == 0)
             fHolders.insert(NumberOf(facts));
@@ -152,7 +152,7 @@ std::vector<TFileTransfer::TSource> TFileTransfer::FindSources()
             continue;
         NoteOurs(place);
         if (now.Id.IsFolder)
-            NoteTaken(TOpenFolder(fFolder, place.Name()), fTarget.Real + '/' + place.Name(), true);
+            NoteOldNames(TOpenFolder(fFolder, place.Name()), fTarget.Real + '/' + place.Name(), true);
     }
     fTotal = total;
     sources.insert(sources.end(), links.begin(), links.end()); // when it is known where their files are
@@ -197,7 +197,7 @@ void TFileTransfer::Take(const TSource& source)
     const TPlace from = PlaceOf(now);
     const bool isAtHome = source.Home.Path == fParent.Names.Known || IEIsSameFile(source.Home.Id, fParent.Id);
     fNames = { from.Path, now.Path };
-    fHomeBefore = source.RealHome;
+    fPathBefore = source.RealHome + from.Name();
     if (!isAtHome && Kind != Copy && Kind != Link) {
         Errors += tr("%1: It has been moved here meanwhile, so it stays.").arg(now.Path);
         fToCome.NoteTaken(from);
@@ -279,7 +279,7 @@ bool TFileTransfer::Remove(const TPlace& place)
     }
     if (Stopped)
         return false;
-    const auto noted = Noted.constFind(fHomeBefore + place.Path.mid(fParent.Names.Real.size()));
+    const auto noted = Noted.constFind(fPathBefore + place.Path.mid(fNames.Real.size()));
     if (noted == Noted.cend()) {
         if (place.IsGone())
             return true;
@@ -291,7 +291,7 @@ bool TFileTransfer::Remove(const TPlace& place)
         : fToCome.OthersNeed(place, TFilesToCome::ForGood) ? EINPROGRESS
                                                            : place.RemoveFile(&*noted);
     if (error == 0 && OnDeleted)
-        OnDeleted(fNames.Known + QFile::decodeName(place.Path.mid(fNames.Real.size())));
+        OnDeleted(KnownPath(place));
     if (error != EISDIR) {
         const bool wasDeleted = !place.Id.Exists() && place.IsGone(); // by somebody else
         return error == 0 || wasDeleted || Fail(place.Path, error);
@@ -387,7 +387,7 @@ bool TFileTransfer::Transfer(const TPlace& from, TPlace to)
             // A folder is never thrown away for a file, nor a file for itself, nor one of the chosen files, or
             // what was made of it, for a namesake from another folder.
             // Whoever pastes twice has agreed to replace what the first time brings.
-            const bool isOld = fTaken.contains(KeyOfName(to.Path)) || HasSameContent(existing, source);
+            const bool isOld = fOldNames.contains(KeyOfName(to.Path)) || HasSameContent(existing, source);
             const bool mayReplace = answer == Replace || (answer == ReplaceOld && isOld);
             if (mayReplace && !isFolder && !S_ISDIR(existing.st_mode) && !isSame && !fOurs.contains(NumberOf(existing)))
                 replaced = &existing;
@@ -405,7 +405,7 @@ bool TFileTransfer::TakeFromElsewhere(
 {
     QByteArray path = Kind == Copy ? fToCome.FindInTrash(from) : QByteArray();
     if (Kind == Copy && path.isEmpty() && from.NameElsewhere.isEmpty()) {
-        const QString known = fNames.Known + QFile::decodeName(from.Path.mid(fNames.Real.size()));
+        const QString known = KnownPath(from);
         const QString now = NewPath(known, MovedFiles().Since(fMovesBeforeList));
         path = now == known ? QByteArray() : QFile::encodeName(now);
     }
@@ -560,17 +560,17 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat& 
 
 // ---- What is known of them
 
-void TFileTransfer::NoteTaken(const TOpenFolder& folder, const QByteArray& path, bool withFolders)
+void TFileTransfer::NoteOldNames(const TOpenFolder& folder, const QByteArray& path, bool withFolders)
 {
     std::vector<TOpenFolder::TItem> items;
     if (!folder.IsOpen() || Stopped)
         return;
     std::ignore = folder.Read(items);
     for (const TOpenFolder::TItem& item : items) {
-        const QByteArray taken = path + '/' + item.Name;
-        fTaken += KeyOfName(taken);
+        const QByteArray old = path + '/' + item.Name;
+        fOldNames += KeyOfName(old);
         if (withFolders && item.IsFolder)
-            NoteTaken(TOpenFolder(folder, item.Name), taken, true);
+            NoteOldNames(TOpenFolder(folder, item.Name), old, true);
     }
 }
 
@@ -580,11 +580,15 @@ void TFileTransfer::NoteOurs(const TPlace& place)
         fOurs.insert(NumberOf(facts));
 }
 
-// By the names that the windows know, which may lead through links.
+// The windows know names that may lead through links.
+QString TFileTransfer::KnownPath(const TPlace& from) const
+{
+    return fNames.Known + QFile::decodeName(from.Path.mid(fNames.Real.size()));
+}
+
 TFileMove TFileTransfer::NoteMove(const TPlace& from, const TPlace& to, const TFileId& copied)
 {
-    return { fNames.Known + QFile::decodeName(from.Path.mid(fNames.Real.size())),
-        fTarget.Known + QFile::decodeName(to.Path.mid(fTarget.Real.size())), false, copied,
+    return { KnownPath(from), fTarget.Known + QFile::decodeName(to.Path.mid(fTarget.Real.size())), false, copied,
         copied.Exists() ? IEIdOfFile(to.Folder.Handle(), to.Name()) : TFileId() };
 }
 

@@ -90,10 +90,11 @@ private:
     bool Fail(const QByteArray& path, int error);
     bool FailToMake(const TPlace& to, int error);
 
-    void NoteTaken(const TOpenFolder& folder, const QByteArray& path, bool withFolders);
+    void NoteOldNames(const TOpenFolder& folder, const QByteArray& path, bool withFolders);
     int Rename(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced);
     QByteArray TextOfLink(const TPlace& link);
     void NoteOurs(const TPlace& place);
+    QString KnownPath(const TPlace& from) const;
     // Answers what to tell the windows. `copied` is known where another file was made of it.
     TFileMove NoteMove(const TPlace& from, const TPlace& to, const TFileId& copied = {});
     qint64 Measure(const TPlace& place);
@@ -113,13 +114,13 @@ private:
     quint64 fVolume = 0;
     bool fIsOfGroup = false; // which may write there
     std::set<TFileNumber> fHolders; // the folders that it lies in
-    QSet<QString> fTaken; // the paths that were there when this began
+    QSet<QString> fOldNames; // the paths that were there when this began
 
     // The sources
     qint64 fMoves = 0; // that the suite had done before
     qint64 fMovesBeforeList = 0; // the same of the folder whose turn it is, or of a single file
     TNames fNames; // of the one whose turn it is
-    QByteArray fHomeBefore; // of the same: its folder may have got another name since
+    QByteArray fPathBefore; // of the same: its folder may have got another name since this was started
     std::set<TFileNumber> fOurs; // the files themselves, and what was made of them
     bool fHasSkipped = false; // as the user wants it
     TLeavingFiles fLeaving;
