@@ -144,8 +144,6 @@ bool TFilesToCome::OthersNeed(const TPlace& place, TWay way) const
         return false;
     lock.unlock(); // the volume may not answer
     const TFileId id = IEIdOfFile(place.Folder.Handle(), place.Name());
-    if (way == ForGood && id.IsFolder) // what is in it is asked about
-        return false;
     const QSet<size_t> own = SureKeysOf(place.Path, id);
     QSet<size_t> keys = KeysOf(place.Path, id); // and those of the folders around it
     for (QByteArray folder = FolderOf(place.Path); !folder.isEmpty(); folder = FolderOf(folder))
