@@ -159,12 +159,15 @@ std::vector<TFileTransfer::TSource> TFileTransfer::FindSources()
     return sources;
 }
 
-TFile TFileTransfer::Find(qsizetype number) const
+TFile TFileTransfer::Find(qsizetype number)
 {
     TFile file = Kind == Copy ? Sources->FileOrNewVersion(number) : Sources->File(number);
     if (!file.Id.Exists())
         file.Id = IEIdOfFile(file.Path);
-    return file;
+    if (file.Id.Exists() || !TakesFiles())
+        return file;
+    const TFile missing = Sources->LastKnown(number);
+    return IsInTrash(missing) ? missing : file;
 }
 
 TPlace TFileTransfer::PlaceOf(const TFile& source)
@@ -191,8 +194,8 @@ void TFileTransfer::Take(const TSource& source)
     }
     if (Kind == Copy) // only these follow them, and to ask takes longer than to delete a file
         fMovesBeforeList = MovedFiles().Count();
-    TFile now = Find(source.Number);
-    if (!now.Id.Exists() && !(TakesFiles() && IsInTrash(now = Sources->LastKnown(source.Number))))
+    const TFile now = Find(source.Number);
+    if (!now.Id.Exists())
         return TellMissing(source.Number);
     const TPlace from = PlaceOf(now);
     const bool isAtHome = source.Home.Path == fParent.Names.Known || IEIsSameFile(source.Home.Id, fParent.Id);

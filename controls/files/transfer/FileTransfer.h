@@ -71,7 +71,7 @@ private:
     bool TakesFiles() const { return Kind == Copy || Kind == Move; }
     bool OpenTarget();
     std::vector<TSource> FindSources();
-    TFile Find(qsizetype number) const; // without an identity when it is missing
+    TFile Find(qsizetype number); // also in the trash; without an identity when it is missing
     TPlace PlaceOf(const TFile& source); // until the next call
     void Take(const TSource& source);
     bool IsInTrash(const TFile& missing);
