@@ -171,9 +171,13 @@ std::shared_lock<std::shared_mutex> TFilesToCome::NoteThrownOut(
 
 bool TFilesToCome::AwaitTrash() const
 {
+    {
+        const std::lock_guard lock(All().Lock);
+        if (fThrownOut.empty()) // else it might wait for another drive, which hangs
+            return false;
+    }
     const std::lock_guard going(All().Throwing);
-    const std::lock_guard lock(All().Lock);
-    return !fThrownOut.empty();
+    return true;
 }
 
 QByteArray TFilesToCome::FindInTrash(const TPlace& place) const

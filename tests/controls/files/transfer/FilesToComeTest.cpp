@@ -237,12 +237,22 @@ TEST_F(FilesToCome, OtherProgramsLeaveThemAloneUntilTheProgramEnds)
     EXPECT_EQ(Remove(TFileTransfer::Delete, { "a", "from" }), QStringList());
 }
 
-TEST_F(FilesToCome, ADriveThatHangsHoldsUpNoOtherOnesTrash)
+TEST_F(FilesToCome, ADriveThatHangsHoldsUpNoOtherOne)
 {
     Folder.Write("a");
     const TOpenFolder hanging(Folder.Path().toUtf8());
     auto going = std::make_optional(TFilesToCome().NoteThrownOut(hanging, "b", "c"));
-    const auto other = std::async(std::launch::async, [this] { return Remove(TFileTransfer::Trash, { "a" }); });
+    for (const char* name : { "from/a", "from/b" })
+        Folder.Write(name);
+    const auto other = std::async(std::launch::async, [this] {
+        std::ignore = Remove(TFileTransfer::Trash, { "a" });
+        Begin(TFileTransfer::Copy, { "from" });
+        Transfer->OnProgress = [this](const QString& path, int) {
+            if (QFileInfo(path).isFile())
+                QFile::remove(Folder.Path(path.endsWith('a') ? "from/b" : "from/a"));
+        };
+        Transfer->Run();
+    });
     EXPECT_EQ(other.wait_for(std::chrono::seconds(10)), std::future_status::ready);
     going.reset();
 }
