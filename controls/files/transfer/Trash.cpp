@@ -40,7 +40,7 @@ struct TTrashedFile
     const TOpenFolder& Folder;
     const QString Name;
     const TFileId Id; // none: whatever has the name
-    const QString Origin; // what the record tells of its place
+    QString Origin; // what the record tells of its place
     const TFilesToCome& Command;
 };
 
@@ -128,15 +128,15 @@ bool IsShared(const TOpenFolder& trash)
     return trash.IsOpen() && fstat(trash.Handle(), &facts) == 0 && (facts.st_mode & S_ISVTX);
 }
 
-int MoveToTrashOfVolume(const TOpenFolder& folder, const QString& path, const TFileId& id, const TFilesToCome& command)
+int MoveToTrashOfVolume(TTrashedFile file)
 {
-    const QStorageInfo volume(QFileInfo(path).path());
+    const QStorageInfo volume(QFileInfo(file.Origin).path());
     if (!volume.isValid())
         return NoTrashHere;
     if (volume.isReadOnly()) // as a card with its lock on
         return EROFS;
     const QDir top(volume.rootPath());
-    const TTrashedFile file = { folder, QFileInfo(path).fileName(), id, top.relativeFilePath(path), command };
+    file.Origin = top.relativeFilePath(file.Origin);
     const TOpenFolder root(QFile::encodeName(top.path())), shared(root, ".Trash");
     const QByteArray user = QByteArray::number(getuid());
     int why = NoTrashHere;
@@ -159,9 +159,9 @@ int MoveToTrash(const TOpenFolder& folder, const QString& path, const TFileId& i
     const QByteArray home = QFile::encodeName(data + "/Trash");
     mkdir(home.constData(), 0700);
     const TOpenFolder trash(home); // the user may have put it elsewhere
-    const int atHome =
-        IsMine(trash) ? MoveInto(trash, { folder, QFileInfo(path).fileName(), id, path, command }) : NoTrashHere;
-    int error = atHome == NoTrashHere || IsFull(atHome) ? MoveToTrashOfVolume(folder, path, id, command) : atHome;
+    const TTrashedFile file = { folder, QFileInfo(path).fileName(), id, path, command };
+    const int atHome = IsMine(trash) ? MoveInto(trash, file) : NoTrashHere;
+    int error = atHome == NoTrashHere || IsFull(atHome) ? MoveToTrashOfVolume(file) : atHome;
     if (error == NoTrashHere)
         error = atHome;
     if (error == 0) {
