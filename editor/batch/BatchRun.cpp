@@ -15,6 +15,7 @@
 #include "platform/Failure.h"
 #include "platform/SideBySide.h"
 #include "platform/Stopped.h"
+#include "platform/Volumes.h"
 #include "suite/application/OwnedWindow.h"
 
 #include <QFileInfo>
@@ -188,6 +189,9 @@ private:
 
     QString Convert(TConversionSource&& source, TConversionTarget& target, const std::atomic<bool>& stop)
     {
+        // What is written to the folder where a drive was mounted is hidden when it comes back.
+        if (const QString& folder = fJob.Output->Folder; MountPointOf(folder) != fMountPoint)
+            Fail(tr("The folder %1 isn't there any more.").arg(folder));
         const QString remark = TConversion(fJob, stop).Convert(source, target);
         NoteWritten(target.Path);
         return remark.isEmpty() && target.IsRenamed ? tr("Its name was taken; it is saved as %1").arg(target.Path)
@@ -199,6 +203,7 @@ private:
     {
         if (const QString& folder = fJob.Output->Folder; !folder.isEmpty() && !QDir().mkpath(folder))
             Fail(tr("The folder %1 can't be made.").arg(folder));
+        fMountPoint = MountPointOf(fJob.Output->Folder);
         fTargets = ConversionTargets(sources, *fJob.Output, lost);
         QStringList replaced;
         for (const TConversionTarget& target : fTargets)
@@ -511,6 +516,7 @@ private:
     TEditorFrame& fFrame;
     const TBatchJob& fJob;
     std::vector<TConversionTarget> fTargets;
+    QString fMountPoint; // of the folder for all of them
     QSet<QString> fReplaced; // by lossless transforms
     QStringList fTransformed, fReport;
     QStringList fWritten;

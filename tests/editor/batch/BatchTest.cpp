@@ -211,6 +211,31 @@ TEST_F(Batch, NoSaveIsHiddenInTheFolderWhereADriveWasMounted)
     EXPECT_TRUE(Document().HasUnsavedWork());
 }
 
+TEST_F(Batch, WhatIsConvertedToADriveThatGoesStaysOpen)
+{
+    const QByteArray drive = QFile::encodeName(Folder.MakeFolder("drive"));
+    if (mount("none", drive.constData(), "tmpfs", 0, nullptr) != 0)
+        GTEST_SKIP() << "needs the right to mount";
+    struct TGoesWhenAsked : QObject
+    {
+        QByteArray Drive;
+        bool eventFilter(QObject* shown, QEvent* event) override
+        {
+            if (event->type() == QEvent::Show && qobject_cast<QMessageBox*>(shown))
+                EXPECT_EQ(umount2(Drive.constData(), MNT_DETACH), 0);
+            return false;
+        }
+    } goes;
+    goes.Drive = drive;
+    Write("drive/a.png", NoisyPicture(30, 20));
+    Frame.OpenImageFile(Write("a.png", NoisyPicture(30, 20)));
+    Messages.Answer = "Replace";
+    qApp->installEventFilter(&goes);
+    RunBatch({ "Sepia" }, [&](QDialog& dialog) { ConvertTo(dialog, Folder.Path("drive"), "PNG"); });
+    EXPECT_EQ(Folder.Names("drive"), QStringList());
+    EXPECT_EQ(Frame.MDIChildren().size(), 1);
+}
+
 // Whoever looks at the file sees the sides that were typed, and so does who ignores its orientation.
 TEST_F(Batch, TheWidthIsThatOfThePhotoAsItIsSeen)
 {
