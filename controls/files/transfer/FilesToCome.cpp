@@ -1,5 +1,7 @@
 #include "controls/files/transfer/FilesToCome.h"
 
+#include "controls/commands/MovedFiles.h"
+
 #include <QFile>
 #include <QStandardPaths>
 
@@ -87,7 +89,7 @@ QSet<size_t> KeysOf(const QByteArray& path, const TFileId& id)
     return keys;
 }
 
-// On cards, photos that were taken in one second may share an identity.
+// On cards, photos of one size that were taken in one second share an identity.
 QSet<size_t> SureKeysOf(const QByteArray& path, const TFileId& id)
 {
     return KeysOf(path, id.NumberLasts ? id : TFileId());
@@ -97,6 +99,7 @@ QSet<size_t> SureKeysOf(const QByteArray& path, const TFileId& id)
 
 TFilesToCome::TFilesToCome()
     : fNumber(++All().Last)
+    , fMoves(MovedFiles().Count())
 { }
 
 void TFilesToCome::Add(const QList<TFile>& chosen, bool isMove)
@@ -107,7 +110,10 @@ void TFilesToCome::Add(const QList<TFile>& chosen, bool isMove)
     All().Running.insert(this);
     for (const TFile& file : chosen) {
         const QByteArray path = QFile::encodeName(file.Path);
-        fChosen += KeysOf(path, file.Id);
+        const bool isSure = file.Id.NumberLasts || file.Id.IsFolder;
+        fChosen += KeysOf(path, isSure ? file.Id : TFileId());
+        if (!isSure && file.Id.Exists())
+            fAlike.insert(IEHashOfFile(file.Id), file.Path);
         const qint64 place = file.Id.IsFolder ? LockOfFolder(path)
             : fLocks.size() < Many            ? LockOfFile(path)
                                               : LockOfFolder(FolderOf(path));
@@ -134,6 +140,16 @@ void TFilesToCome::Clear()
             SetLock(place, F_UNLCK);
 }
 
+bool TFilesToCome::HasRenamed(const TPlace& place, const TFileId& id) const
+{
+    const QList<QString> alike = id.Exists() ? fAlike.values(IEHashOfFile(id)) : QList<QString>();
+    if (alike.isEmpty())
+        return false;
+    const TFileMoves moves = MovedFiles().Since(fMoves);
+    const QString now = QFile::decodeName(place.Path);
+    return std::ranges::any_of(alike, [&](const QString& path) { return NewPath(path, moves) == now; });
+}
+
 bool TFilesToCome::OthersNeed(const TPlace& place, TWay way) const
 {
     if (IsNeededByOthers(place.Path))
@@ -150,8 +166,9 @@ bool TFilesToCome::OthersNeed(const TPlace& place, TWay way) const
         keys += KeysOf(folder, IEIdOfFile(QFile::decodeName(folder)));
     lock.lock();
     return std::ranges::any_of(All().Running, [&](const TFilesToCome* files) {
-        const QSet<size_t>& counts = files->fNumber < fNumber ? keys : own;
-        return needs(files) && files->fChosen.intersects(counts) && !files->fTaken.intersects(own);
+        const bool isEarlier = files->fNumber < fNumber;
+        return needs(files) && !files->fTaken.intersects(own)
+            && (files->fChosen.intersects(isEarlier ? keys : own) || (isEarlier && files->HasRenamed(place, id)));
     });
 }
 

@@ -7,6 +7,7 @@
 #include "platform/OpenFolder.h"
 
 #include <QList>
+#include <QMultiHash>
 #include <QSet>
 
 #include <map>
@@ -43,11 +44,15 @@ public:
     void AddThrownOut(const TOpenFolder& folder, std::vector<TOpenFolder::TItem>& items) const;
 
 private:
+    bool HasRenamed(const TPlace& place, const TFileId& id) const; // it was chosen by another name
+
     using TName = std::pair<TFileNumber, QByteArray>; // in a folder, whatever that is called
 
     const quint64 fNumber; // in the order of the commands
     bool fIsMove = false;
     QSet<size_t> fChosen, fTaken; // hashes of paths and of identities
+    const qint64 fMoves; // that the suite had done before
+    QMultiHash<size_t, QString> fAlike; // paths of the chosen, by identities that others may share
     QSet<qint64> fLocks; // by which other programs know of them
     std::map<TName, QByteArray> fThrownOut;
 };

@@ -9,7 +9,9 @@
 #include <QStandardPaths>
 
 #include <csignal>
+#include <fcntl.h>
 #include <future>
+#include <sys/stat.h>
 #include <sys/wait.h>
 
 namespace {
@@ -166,6 +168,29 @@ TEST_F(FilesToCome, ACopyIsDeletedAlsoOnADriveThatKnowsFilesBySizeAndTime)
     };
     Transfer->Run();
     EXPECT_EQ(QDir(drive.Here("to")).entryList(QDir::Files), QStringList("b"));
+}
+
+TEST_F(FilesToCome, OnSuchADriveOnlyTheChosenOnesStayOfPhotosOfOneSizeAndTime)
+{
+    const TNetworkDrive drive;
+    if (!drive.IsMounted)
+        GTEST_SKIP();
+    for (const char* name : { "a", "b", "c" }) {
+        ASSERT_TRUE(IEReplaceFile(drive.Here(name), "raw"));
+        const timespec times[] = { { 1'700'000'000, 0 }, { 1'700'000'000, 0 } };
+        ASSERT_EQ(utimensat(AT_FDCWD, drive.Here(name).toUtf8().constData(), times, 0), 0);
+    }
+    Transfer.emplace();
+    Transfer->Sources = Follow({ drive.Here("a"), drive.Here("b") });
+    Transfer->Target = Follow({ Folder.Path("to") });
+    Transfer->Announce();
+    ASSERT_EQ(RenameFile({ drive.Here("b"), {} }, "new"), QString());
+    TFileTransfer removal;
+    removal.Kind = TFileTransfer::Delete;
+    removal.Sources = Follow({ drive.Here("a"), drive.Here("new"), drive.Here("c") });
+    removal.Run();
+    EXPECT_EQ(removal.Errors.size(), 2);
+    EXPECT_EQ(QDir(drive.Here("")).entryList(QDir::Files), QStringList({ "a", "new" }));
 }
 
 TEST_F(FilesToCome, WhatIsMovedStaysForTheTrashAndIsNotAskedAbout)
