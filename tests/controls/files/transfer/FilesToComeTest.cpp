@@ -188,6 +188,7 @@ TEST_F(FilesToCome, OnSuchADriveOnlyTheChosenOnesStayOfPhotosOfOneSizeAndTime)
     TFileTransfer removal;
     removal.Kind = TFileTransfer::Delete;
     removal.Sources = Follow({ drive.Here("a"), drive.Here("new"), drive.Here("c") });
+    removal.NoteSources();
     removal.Run();
     EXPECT_EQ(removal.Errors.size(), 2);
     EXPECT_EQ(QDir(drive.Here("")).entryList(QDir::Files), QStringList({ "a", "new" }));
