@@ -157,11 +157,14 @@ private:
     QByteArray Find(quint64 mount)
     {
         const std::lock_guard lock(fLock);
-        struct pollfd mounts = { fMounts, POLLPRI, 0 };
-        if (fMounts < 0 || poll(&mounts, 1, 0) != 0)
-            fTypes.clear();
         const auto found = fTypes.find(mount);
-        return found == fTypes.end() ? QByteArray() : found->second;
+        if (found == fTypes.end()) // as disks
+            return {};
+        struct pollfd mounts = { fMounts, POLLPRI, 0 };
+        if (fMounts >= 0 && poll(&mounts, 1, 0) == 0)
+            return found->second;
+        fTypes.clear();
+        return {};
     }
 
     std::mutex fLock;

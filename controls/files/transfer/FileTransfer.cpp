@@ -192,8 +192,7 @@ void TFileTransfer::Take(const TSource& source)
         Left += given;
         return;
     }
-    if (Kind == Copy) // only these follow them, and to ask takes longer than to delete a file
-        fMovesBeforeList = MovedFiles().Count();
+    fMovesBeforeList = MovedFiles().CountTold(); // to hear of all takes as long as to move a file
     const TFile now = Find(source.Number);
     if (!now.Id.Exists())
         return TellMissing(source.Number);
@@ -551,8 +550,8 @@ bool TFileTransfer::CopyFile(const TPlace& from, TPlace& to, const struct stat& 
     }
     if (error == 0)
         error = copy.Appear(input, to, replaced);
-    const bool isFromCloud = !DriveOf(input).WritesAtOnce; // which may tell of more than can be read
-    if (error == ESTALE || copy.IsUnread() || (error == EIO && isFromCloud))
+    if (error == ESTALE || copy.IsUnread()
+        || (error == EIO && !DriveOf(input).WritesAtOnce)) // a cloud may tell of more than can be read
         return Fail(from.Path, error);
     if (error != 0)
         return error != ECANCELED && FailToMake(to, error);
