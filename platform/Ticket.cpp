@@ -19,9 +19,10 @@ struct TKeys
 {
     QSet<size_t> Files, Above; // the folders that they are in, which many may share without waiting for each other
 
-    bool Meet(const TKeys& other) const
+    bool MustFollow(const TKeys& earlier, TTicket::TUse use) const
     {
-        return Files.intersects(other.Files) || Files.intersects(other.Above) || Above.intersects(other.Files);
+        return Files.intersects(earlier.Files) || Above.intersects(earlier.Files)
+            || (use != TTicket::Moves && Files.intersects(earlier.Above));
     }
 };
 
@@ -57,6 +58,7 @@ QStringView FolderOf(QStringView path)
 struct TPlaceInOrder
 {
     TPlaceInOrder(const QList<TFile>& files, TTicket::TUse use)
+        : Use(use)
     {
         for (const TFile& file : files) {
             Keys.Files += qHash(file.Path);
@@ -71,7 +73,7 @@ struct TPlaceInOrder
         }
         const std::lock_guard lock(Order().Lock);
         Number = ++Order().Last;
-        if (use == TTicket::Writes)
+        if (use != TTicket::Reads)
             Order().Open[Number] = &Keys;
     }
     ~TPlaceInOrder()
@@ -83,6 +85,7 @@ struct TPlaceInOrder
     TPlaceInOrder(const TPlaceInOrder&) = delete;
     TPlaceInOrder& operator=(const TPlaceInOrder&) = delete;
 
+    const TTicket::TUse Use;
     TKeys Keys;
     quint64 Number;
     QStringList KnownByName;
@@ -122,8 +125,8 @@ void TTicket::Wait(const TWorker* stops) const
     mine.Above += found.Above;
     const auto isMyTurn = [this, &mine] {
         const auto end = Order().Open.lower_bound(fPlace->Number);
-        return std::none_of(
-            Order().Open.begin(), end, [&mine](const auto& before) { return mine.Meet(*before.second); });
+        return std::none_of(Order().Open.begin(), end,
+            [&](const auto& before) { return mine.MustFollow(*before.second, fPlace->Use); });
     };
     while (!(stops && stops->Stopped()) && !Order().Changed.wait_for(lock, TWorker::Patience, isMyTurn))
         if (TWorker* const worker = TWorker::OfThisThread())

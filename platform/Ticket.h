@@ -3,7 +3,7 @@
 //
 //     fWork.Start([ticket = TTicket(files)](TWorker&) { ticket.Wait(); WriteMarks(); });
 //
-// A folder stands for all that is in it.
+// A folder stands for all that is in it, unless it is only moved.
 #pragma once
 
 #include <QList>
@@ -18,7 +18,11 @@ struct TFile;
 class TTicket
 {
 public:
-    enum TUse : uint8_t { Writes, Reads }; // nobody waits for who only reads
+    enum TUse : uint8_t {
+        Writes,
+        Reads, // nobody waits for it
+        Moves // within a volume: what is still being done in a folder goes on there
+    };
 
     // The disk isn't asked: who hands on what a list knows of its files finds them also when others rename them.
     explicit TTicket(const QList<TFile>& files, TUse use = Writes);

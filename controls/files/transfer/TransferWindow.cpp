@@ -174,11 +174,21 @@ void Run(const std::shared_ptr<TTransfer>& transfer, TWorker& worker)
     files.Run();
 }
 
+TTicket::TUse UseOf(const TFileTransfer& files)
+{
+    if (files.Kind == TFileTransfer::Copy || files.Kind == TFileTransfer::Link)
+        return TTicket::Reads;
+    const auto staysOnVolume = [&files](const TFile& file) {
+        return file.Id.Exists() && file.Id.Volume == files.Target->Chosen()[0].Id.Volume;
+    };
+    const bool isMove = files.Kind == TFileTransfer::Move;
+    return isMove && std::ranges::all_of(files.Sources->Chosen(), staysOnVolume) ? TTicket::Moves : TTicket::Writes;
+}
+
 void Start(const std::shared_ptr<TTransfer>& transfer)
 {
     transfer->Title = QObject::tr(Titles[transfer->Files.Kind]);
-    const bool stays = transfer->Files.Kind == TFileTransfer::Copy || transfer->Files.Kind == TFileTransfer::Link;
-    transfer->Ticket = TTicket(transfer->Files.Sources->Chosen(), stays ? TTicket::Reads : TTicket::Writes);
+    transfer->Ticket = TTicket(transfer->Files.Sources->Chosen(), UseOf(transfer->Files));
     transfer->Files.Announce();
     if (transfer->Files.Kind == TFileTransfer::Move)
         KeepRefused(transfer->Files.Sources->Given());

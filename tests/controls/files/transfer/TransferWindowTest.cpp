@@ -1,6 +1,7 @@
 #include "controls/files/transfer/TransferWindow.h"
 
 #include "controls/widgets/ProgressWindow.h"
+#include "platform/Ticket.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Messages.h"
 
@@ -69,6 +70,17 @@ TEST_F(TransferWindow, CancelEndsTheWork)
     Question->button(QMessageBox::Cancel)->click();
     EXPECT_TRUE(WaitFor([&] { return !question && !LongWorkRunning(); }));
     EXPECT_EQ(Folder.Read("to/a"), "old");
+}
+
+TEST(MovedFolder, TakesAlongWhatIsStillBeingWrittenInIt)
+{
+    const TTestFolder folder;
+    folder.Write("Album/a", "");
+    folder.Write("to/b", "");
+    const TTicket writing(QStringList(folder.Path("Album/a")));
+    QWidget window;
+    StartTransfer(&window, TFileTransfer::Move, { folder.Path("Album") }, folder.Path("to"));
+    EXPECT_TRUE(WaitFor([&] { return folder.Names("to/Album") == QStringList("a"); }));
 }
 
 TEST_F(TransferWindow, TheWindowMayCloseBeforeTheAnswer)
