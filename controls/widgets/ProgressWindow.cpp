@@ -209,9 +209,9 @@ TWorkLine* RunWithProgress(
             RunGuarded(window, title, done);
     };
     if (!window)
-        run->Work.OnProgress = [run](int percent, const QString& text) {
+        run->Work.OnProgress = [run, title](int percent, const QString& text) {
             if (percent == TWorker::Waits)
-                run->TellWaiting(text);
+                run->TellWaiting(title + ": " + text);
         };
     run->Work.OnFailure = end;
     const auto going = std::make_shared<TRun::TGoing>();
