@@ -130,7 +130,7 @@ bool IsShared(const TOpenFolder& trash)
 
 int MoveToTrashOfVolume(TTrashedFile file)
 {
-    const QStorageInfo volume(QFileInfo(file.Origin).path());
+    const QStorageInfo volume(QFile::decodeName(PathOf(file.Folder.Handle()))); // it may have been moved or renamed
     if (!volume.isValid())
         return NoTrashHere;
     if (volume.isReadOnly()) // as a card with its lock on

@@ -1036,6 +1036,18 @@ TEST(FileTransfer, TheTrashTellsWhereEachFileCameFrom)
     EXPECT_EQ(folder.Names("data/Trash/info").size(), sources.size());
 }
 
+TEST(FileTransfer, TheTrashOfAVolumeTakesWhatsFolderIsRenamedMeanwhile)
+{
+    const QTemporaryDir card("/dev/shm/transferXXXXXX");
+    const QDir album(card.path() + "/album"), trash(QStringLiteral("/dev/shm/.Trash-%1").arg(getuid()));
+    const QString name = QDir(card.path()).dirName(), photo = album.filePath(name);
+    ASSERT_TRUE(album.mkpath(".") && QFile("/dev/null").copy(photo));
+    OnRename = [&] { EXPECT_TRUE(QDir().rename(album.path(), card.path() + "/renamed")); }; // to the trash at home
+    EXPECT_EQ(Transfer(TFileTransfer::Trash, { photo }, {}), QStringList());
+    EXPECT_TRUE(QFile::remove(trash.filePath("files/" + name)));
+    EXPECT_TRUE(QFile::remove(trash.filePath("info/" + name + ".trashinfo")));
+}
+
 TEST(FileTransfer, WhatWasThrownOutBeforeItsTurnIsNoFailureButWhatVanishedIs)
 {
     TTestFolder folder;
