@@ -1,6 +1,7 @@
 #include "platform/Ticket.h"
 
 #include "platform/BackgroundWork.h"
+#include "platform/Drives.h"
 #include "platform/FileId.h"
 #include "platform/OpenFolder.h"
 
@@ -114,8 +115,11 @@ void TTicket::Wait(const TWorker* stops) const
         if (const TFileId id = IEIdOfFile(path); id.Exists())
             found.Files += IEHashOfFile(id);
     // Behind links, and whatever they are called by now.
+    TUse use = fPlace->Use;
     for (const QString& path : fPlace->Folders) {
         TOpenFolder folder(QFile::encodeName(path + '/'));
+        if (use == Moves && DriveOf(folder.Handle()).HasFilesAside()) // else stars are missing there
+            use = Writes;
         while (folder.IsOpen() && Add(found.Above, IEHashOfFile(IEIdOfFile(folder.Handle()))))
             folder = TOpenFolder(folder, "..");
     }
@@ -123,10 +127,10 @@ void TTicket::Wait(const TWorker* stops) const
     TKeys& mine = fPlace->Keys;
     mine.Files += found.Files;
     mine.Above += found.Above;
-    const auto isMyTurn = [this, &mine] {
+    const auto isMyTurn = [&] {
         const auto end = Order().Open.lower_bound(fPlace->Number);
-        return std::none_of(Order().Open.begin(), end,
-            [&](const auto& before) { return mine.MustFollow(*before.second, fPlace->Use); });
+        return std::none_of(
+            Order().Open.begin(), end, [&](const auto& before) { return mine.MustFollow(*before.second, use); });
     };
     while (!(stops && stops->Stopped()) && !Order().Changed.wait_for(lock, TWorker::Patience, isMyTurn))
         if (TWorker* const worker = TWorker::OfThisThread())

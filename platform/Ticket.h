@@ -21,7 +21,7 @@ public:
     enum TUse : uint8_t {
         Writes,
         Reads, // nobody waits for it
-        Moves // within a volume: what is still being done in a folder goes on there
+        Moves // within a volume: what is still being done in a folder goes on there, but for clouds and shares
     };
 
     // The disk isn't asked: who hands on what a list knows of its files finds them also when others rename them.

@@ -1,8 +1,10 @@
 #include "platform/Ticket.h"
 
 #include "platform/FileId.h"
+#include "tests/platform/VolumeType.h"
 
 #include <QDir>
+#include <QScopeGuard>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
@@ -48,4 +50,16 @@ TEST(Ticket, AFolderIsFoundByAnyName)
     before->Wait();
     ASSERT_TRUE(QFile::rename(folder.filePath("Year"), folder.filePath("Old")));
     EXPECT_TRUE(Waits(TTicket(QStringList(folder.filePath("Old"))), before));
+}
+
+TEST(Ticket, AFolderIsMovedAtOnceOnlyWhereFilesKeepTheirNamesWhileTheyAreWritten)
+{
+    const QTemporaryDir folder;
+    const auto end = qScopeGuard([] { VolumeType = 0; });
+    for (const unsigned type : { 0U, SMB2_SUPER_MAGIC }) {
+        VolumeType = type;
+        std::optional<TTicket> before(std::in_place, QStringList(folder.filePath("Album/a.jpg")));
+        const TTicket move(QStringList(folder.filePath("Album")), TTicket::Moves);
+        EXPECT_EQ(Waits(move, before), type != 0);
+    }
 }
