@@ -4,6 +4,7 @@
 #include "carrowby/options/Controls.h"
 #include "carrowby/show/Show.h"
 #include "controls/commands/InnerLoop.h"
+#include "controls/commands/Messages.h"
 #include "platform/desktop/Processes.h"
 
 #include <QBoxLayout>
@@ -15,11 +16,15 @@
 
 TMultimediaPage::TMultimediaPage(TCarrowbyOptions& options, const TShow& show)
     : fOptions(options)
+    , fShow(show)
 {
     connect(&show, &TShow::Started, this, &TMultimediaPage::StartMultimediaFile);
     // Pictures that arrive in a watched folder stop the show for no moment that anybody sees: its music plays on.
-    connect(
-        &show, &TShow::Stopped, this, [this, &show] { fMultimediaLaunched &= show.Running(); }, Qt::QueuedConnection);
+    const auto end = [this] {
+        fMultimediaLaunched &= fShow.Running();
+        TellSilence();
+    };
+    connect(&show, &TShow::Stopped, this, end, Qt::QueuedConnection);
 
     QLineEdit* path = MakeControl(options.MediaFile);
     path->setMinimumWidth(400);
@@ -53,7 +58,6 @@ void TMultimediaPage::BrowseMultimediaClick()
         fOptions.MediaFile = path;
 }
 
-// A player that fails is no reason to hold up the show with a message.
 void TMultimediaPage::StartMultimediaFile()
 {
     if (!fOptions.SetMultimedia || std::exchange(fMultimediaLaunched, true))
@@ -66,8 +70,22 @@ void TMultimediaPage::StartMultimediaFile()
     fPlayerComes.setRemainingTime(SlowestStart);
     const TProgramGrid& grid = GetMultimediaProgramsChooserForm(*window()).Programs();
     const QString path = file.absoluteFilePath();
+    const auto failed = [this, name = file.fileName()] {
+        fUnplayed = name;
+        TellSilence();
+    };
     if (const QString program = grid.Columns[pcPath][row]; program.isEmpty())
-        OpenWithDesktop(path, this, [] {});
-    else
-        QProcess::startDetached(program, QProcess::splitCommand(grid.Columns[pcParameters][row]) << path);
+        OpenWithDesktop(path, this, failed);
+    else if (!QProcess::startDetached(program, QProcess::splitCommand(grid.Columns[pcParameters][row]) << path))
+        failed();
+}
+
+// A player that fails is no reason to hold up the show with a message.
+void TMultimediaPage::TellSilence()
+{
+    if (fShow.Running() || fUnplayed.isEmpty())
+        return;
+    ShowNote(*window(),
+        tr("\"%1\" wasn't played: it is gone, or no program was found for it. See \"Multimedia\", \"Choose Programs\".")
+            .arg(std::exchange(fUnplayed, {})));
 }

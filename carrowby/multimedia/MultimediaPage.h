@@ -19,8 +19,11 @@ public:
 private:
     void BrowseMultimediaClick();
     void StartMultimediaFile(); // once, until the show has stopped
+    void TellSilence(); // unless the show runs
 
     TCarrowbyOptions& fOptions;
+    const TShow& fShow;
     bool fMultimediaLaunched = false;
+    QString fUnplayed; // the name of a file for which no program started
     QDeadlineTimer fPlayerComes;
 };

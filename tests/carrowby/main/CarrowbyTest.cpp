@@ -18,6 +18,7 @@
 #include <QScreen>
 #include <QSpinBox>
 #include <QTabWidget>
+#include <QToolTip>
 #include <QtTest>
 
 namespace {
@@ -223,7 +224,7 @@ TEST_F(Carrowby, WhoGoesOnWhileABrokenFileIsStillReadGetsTheNextPicture)
     Play(">");
     for (int i = 0; i < 2; ++i)
         Run("ChangeNextImage");
-    EXPECT_TRUE(WaitFor([&] { return Seen.back() == 'c'; })) << Seen;
+    EXPECT_TRUE(WaitFor([&] { return Seen.starts_with("ac"); })) << Seen;
 }
 
 TEST_F(Carrowby, ADeletedPictureIsMissedWhenItsTurnComes)
@@ -1023,6 +1024,20 @@ TEST_F(Carrowby, TheMultimediaFileStartsOnceForEachShow)
     Starts("play", 2);
     QTest::qWait(300);
     EXPECT_EQ(Starts("play", 2), start + start);
+}
+
+TEST_F(Carrowby, AShowWithoutItsMusicSaysSoWhenItHasEnded)
+{
+    CarrowbyIni().WriteString(DefaultSection, u"MediaFile", Folder.Path("song.mp3"));
+    Write("ab");
+    Open();
+    Form->show();
+    Options().SetMultimedia = true;
+    Play(">");
+    QTest::qWait(100);
+    EXPECT_FALSE(QToolTip::isVisible());
+    Run("StopShow");
+    EXPECT_TRUE(WaitFor([] { return QToolTip::text().contains("Choose Programs"); }));
 }
 
 using CarrowbyProgram = TProgramTest;
