@@ -257,7 +257,8 @@ void TPages::PastePageButtonClick()
     UpdatePageButtonClick();
     MakeEditable(fDocument.View().CurrentBitmap());
     if (replaces)
-        ShowNote(*fDocument.window(), tr("This page holds the copied picture now. Add Page makes room for another."));
+        ShowNote(*fDocument.window(),
+            tr("Pasted into this page. Add Page puts an empty one before it, which Move Down brings behind it."));
 }
 
 void TPages::ApplyButtonClick()
