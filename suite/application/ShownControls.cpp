@@ -1,6 +1,7 @@
 #include "suite/application/ShownControls.h"
 
 #include "controls/dialogs/files/ChosenName.h"
+#include "controls/dialogs/files/DeleteInDialog.h"
 #include "controls/dialogs/files/PlainIcons.h"
 #include "platform/BriefWork.h"
 #include "platform/Volumes.h"
@@ -229,6 +230,7 @@ void PrepareControl(QObject& control)
         LookIntoNoFile(*dialog);
         FollowTypedPath(*dialog);
         KeepChosenName(*dialog);
+        DeleteToTrash(*dialog);
         LeaveHangingFolders(*dialog);
     }
     if (const auto* box = qobject_cast<QDialogButtonBox*>(&control))

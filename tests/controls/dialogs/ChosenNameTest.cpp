@@ -1,7 +1,9 @@
 #include "controls/dialogs/files/ChosenName.h"
 
+#include "controls/dialogs/files/DeleteInDialog.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Dialogs.h"
+#include "tests/support/Messages.h"
 
 #include <QCompleter>
 #include <QFileDialog>
@@ -9,6 +11,7 @@
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QStandardPaths>
 #include <QTest>
 #include <QTreeView>
 
@@ -145,4 +148,35 @@ TEST_F(ChosenName, WhatWasAgreedToCounts)
         shown.accept();
     });
     EXPECT_EQ(WaitForFiles(dialog), QStringList(Folder->Path("b")));
+}
+
+TEST_F(ChosenName, DeleteMovesWhatIsMarkedToTheTrash)
+{
+    const TTestFolder home;
+    QStandardPaths::setTestModeEnabled(false);
+    qputenv("XDG_DATA_HOME", home.Path().toUtf8());
+    TMessageCatcher messages;
+    const auto remove = [&](const char* answer) {
+        messages.Answer = answer;
+        messages.Texts.clear();
+        Dialog->activateWindow(); // after a question nobody else does it here
+        EXPECT_TRUE(QTest::qWaitForWindowActive(Dialog.get()));
+        QTest::keyClick(&List(), Qt::Key_Delete);
+        return messages.Texts.join('|');
+    };
+    for (const auto mode : { QFileDialog::AnyFile, QFileDialog::Directory }) {
+        QFileDialog& dialog = Open(mode);
+        DeleteToTrash(dialog);
+        List().setFocus();
+        EXPECT_EQ(remove("Move to Trash"), ""); // nothing is marked, or the folder that is shown
+        Click(1);
+        dialog.setOption(QFileDialog::ReadOnly);
+        EXPECT_EQ(remove("Move to Trash"), "");
+        dialog.setOption(QFileDialog::ReadOnly, false);
+        EXPECT_EQ(remove("Cancel").section('\n', 0, 0), "Move \"b\" to the trash?");
+        EXPECT_FALSE(remove("Move to Trash").contains('|'));
+        EXPECT_TRUE(WaitFor([&] { return Listed() == "acd"; }));
+        EXPECT_FALSE(List().selectionModel()->hasSelection());
+        EXPECT_EQ(home.Names("Trash/files").size(), mode == QFileDialog::AnyFile ? 1 : 2);
+    }
 }
