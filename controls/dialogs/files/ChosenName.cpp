@@ -11,13 +11,15 @@
 
 namespace {
 
-// Enter in a list is for what is marked there. Where that has gone, it is for the name, not for the row beside it.
+// Enter in a list is for the name, which tells of the marked files or of the one that has gone, not for the row that
+// the keys are on. Only a marked folder is entered.
 class TEnterForName : public QObject
 {
 public:
-    TEnterForName(QAbstractItemView& list, const QLineEdit& name)
+    TEnterForName(QAbstractItemView& list, const QFileSystemModel& files, const QLineEdit& name)
         : QObject(&list)
         , fList(list)
+        , fFiles(files)
         , fName(name)
     {
         list.installEventFilter(this);
@@ -26,10 +28,12 @@ public:
 protected:
     bool eventFilter(QObject*, QEvent* event) override
     {
-        if (event->type() != QEvent::KeyPress || fList.selectionModel()->hasSelection() || fName.text().isEmpty())
+        if (event->type() != QEvent::KeyPress || fName.text().isEmpty())
             return false;
         const int key = static_cast<QKeyEvent*>(event)->key();
-        const bool isForName = key == Qt::Key_Return || key == Qt::Key_Enter;
+        const QModelIndexList marked = fList.selectionModel()->selectedRows();
+        const bool isForName =
+            (key == Qt::Key_Return || key == Qt::Key_Enter) && (marked.isEmpty() || !fFiles.isDir(marked[0]));
         if (isForName)
             event->ignore(); // the dialog gets it
         return isForName;
@@ -37,8 +41,25 @@ protected:
 
 private:
     const QAbstractItemView& fList;
+    const QFileSystemModel& fFiles;
     const QLineEdit& fName;
 };
+
+// Where files are marked, the folders among them aren't: Ctrl+A means the photos.
+void MarkFilesOnly(const QFileSystemModel& files, QItemSelectionModel& marked)
+{
+    QModelIndexList rows = marked.selectedRows();
+    if (rows.removeIf([&files](const QModelIndex& row) { return files.isDir(row); }) == 0 || rows.isEmpty())
+        return;
+    QItemSelection ranges; // single rows would take long when they are thousands
+    for (const QModelIndex& row : rows)
+        if (!ranges.isEmpty() && ranges.last().bottom() + 1 == row.row())
+            ranges.last() = QItemSelectionRange(ranges.last().topLeft(), row);
+        else
+            ranges.select(row, row);
+    marked.select(ranges, // as the present range, so that Shift goes on from where it began
+        QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Current | QItemSelectionModel::Rows);
+}
 
 // Each file that comes or goes fills Qt's list of proposals anew, and the arrow keys would begin at its top again.
 void KeepProposal(const QLineEdit& name, QCompleter& proposals)
@@ -66,8 +87,11 @@ void KeepChosenName(QFileDialog& dialog)
         auto* const list = dialog.findChild<QAbstractItemView*>(listName);
         QObject::disconnect(files, leaving, list, nullptr);
         QObject::connect(files, leaving, list, SLOT(rowsAboutToBeRemoved(QModelIndex, int, int)));
-        new TEnterForName(*list, *name);
+        new TEnterForName(*list, *files, *name);
     }
+    auto* const marked = dialog.findChild<QAbstractItemView*>("listView")->selectionModel(); // of both lists
+    QObject::connect(
+        marked, &QItemSelectionModel::selectionChanged, files, [files, marked] { MarkFilesOnly(*files, *marked); });
     if (QCompleter* const proposals = name->completer())
         KeepProposal(*name, *proposals);
     // Who gives the old photo another name in the dialog itself is about to save under the one it had.

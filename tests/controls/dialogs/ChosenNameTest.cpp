@@ -150,6 +150,28 @@ TEST_F(ChosenName, WhatWasAgreedToCounts)
     EXPECT_EQ(WaitForFiles(dialog), QStringList(Folder->Path("b")));
 }
 
+TEST_F(ChosenName, WhereFilesAreMarkedTheFoldersAreNot)
+{
+    QFileDialog& dialog = Open(QFileDialog::ExistingFiles);
+    for (const char* name : { "Album", "Beach" })
+        Folder->MakeFolder(name);
+    EXPECT_TRUE(WaitFor([&] { return Listed() == "AlbumBeachabcd"; }));
+    Click(1);
+    QTest::keyClick(&List(), Qt::Key_Up, Qt::ShiftModifier);
+    EXPECT_EQ(dialog.selectedFiles().size(), 2); // they can be deleted
+
+    Click(2);
+    for (const auto key : { Qt::Key_Up, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Up })
+        QTest::keyClick(&List(), key, Qt::ShiftModifier);
+    EXPECT_EQ(dialog.selectedFiles(), QStringList({ Folder->Path("a"), Folder->Path("b") }));
+
+    Click(0);
+    List().selectAll();
+    QTest::keyClick(&List(), Qt::Key_Return);
+    EXPECT_EQ(dialog.result(), QDialog::Accepted);
+    EXPECT_EQ(dialog.selectedFiles().size(), 4);
+}
+
 TEST_F(ChosenName, DeleteMovesWhatIsMarkedToTheTrash)
 {
     const TTestFolder home;
