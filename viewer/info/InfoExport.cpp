@@ -2,6 +2,7 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
+#include "controls/dialogs/files/ChosenName.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "platform/Failure.h"
 #include "platform/SafeFile.h"
@@ -47,10 +48,10 @@ QString LineOf(const QString& path, const TFields& fields)
 QString AskForTextFile(
     QWidget& window, const QString& title, const QString& filter, const QString& folder, bool anyExtension)
 {
-    QString path = WaitForAnswer([&] {
+    QString path = WithoutSpacesAtEnd(WaitForAnswer([&] {
         return QFileDialog::getSaveFileName(
             &window, title, FolderToBegin(folder), filter, nullptr, QFileDialog::DontConfirmOverwrite);
-    });
+    }));
     if (path.isEmpty())
         return {};
     if (anyExtension ? QFileInfo(path).suffix().isEmpty() : !path.endsWith(".txt"))

@@ -75,6 +75,13 @@ void KeepProposal(const QLineEdit& name, QCompleter& proposals)
 
 } // namespace
 
+QString WithoutSpacesAtEnd(QString name)
+{
+    while (name.endsWith(' '))
+        name.chop(1);
+    return name;
+}
+
 void KeepChosenName(QFileDialog& dialog)
 {
     auto* const files = dialog.findChild<QFileSystemModel*>();

@@ -5,5 +5,6 @@
 
 class QFileDialog;
 
+QString WithoutSpacesAtEnd(QString name); // which nobody means, and which would hide its extension
 void KeepChosenName(QFileDialog& dialog); // when it is shown
 QStringList WaitForFiles(QFileDialog& dialog); // those that were agreed to. None: cancelled

@@ -1,4 +1,5 @@
 #include "controls/commands/Messages.h"
+#include "controls/dialogs/files/ChosenName.h"
 #include "controls/dialogs/files/ImageFileDialogs.h"
 #include "controls/dialogs/files/SidePicture.h"
 #include "controls/dialogs/formats/FormatPanel.h"
@@ -89,6 +90,8 @@ public:
     {
         if (!Answers())
             return;
+        if (WithoutSpacesAtEnd(fName->text()).isEmpty())
+            fName->clear();
         if (fName->text().isEmpty() || QFileInfo(Path()).isDir())
             return QFileDialog::accept();
         fName->setText(WholeName());
@@ -177,10 +180,11 @@ private:
     // An extension that says nothing of the format gets the filter's behind it.
     QString WholeName() const
     {
-        const QString name = fName->text(), usual = UsualExtension(Patterns());
+        if (TImageFileDialog::IsNamelessOf(Path(), Patterns())) // it is to replace this file
+            return fName->text();
+        const QString name = WithoutSpacesAtEnd(fName->text()), usual = UsualExtension(Patterns());
         const bool isCallers = !IEFileTypeToSave("x" + usual) && IEMatchesPatterns(IEExtractFileExt(name), Patterns());
-        const bool isTaken = TImageFileDialog::IsNamelessOf(Path(), Patterns()); // by a file that it is to replace
-        return TypeOfName(name) || isCallers || isTaken ? name : name + usual;
+        return TypeOfName(name) || isCallers ? name : name + usual;
     }
 
     // Qt has just put the filter's first extension in place of whatever followed the last dot.
@@ -195,7 +199,7 @@ private:
     void NameChanged()
     {
         QMetaObject::invokeMethod(
-            this, [this] { fTyped = fName->text(); }, Qt::QueuedConnection);
+            this, [this] { fTyped = WithoutSpacesAtEnd(fName->text()); }, Qt::QueuedConnection);
         const QString whole = WholeName(), name = whole == fName->text() ? Path() : "x" + whole;
         const bool wasHEVC = fSample.Params->HEIF_HEVCCompression;
         IETakeVariantFromName(name, *fSample.Params);

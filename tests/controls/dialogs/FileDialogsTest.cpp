@@ -178,6 +178,27 @@ TEST_F(FileDialogs, SaveStaysOpenForAFormatThatIsOnlyRead)
     EXPECT_EQ(Save.FileName, QDir::home().filePath("no such picture.v2.tif"));
 }
 
+TEST_F(FileDialogs, SpacesAtTheEndOfANameHideNoExtension)
+{
+    for (const auto& [typed, saved] : { std::pair("a.jpg ", "a.jpg"), { "a  ", "a.tif" }, { "a .jpg", "a .jpg" } }) {
+        WhenShown("SaveZidarUdDialog", [name = typed](QDialog& dialog) {
+            Type(dialog, name);
+            dialog.accept();
+        });
+        ASSERT_TRUE(Save.Execute(nullptr, IO));
+        EXPECT_EQ(Save.FileName, Folder.filePath(saved));
+        Save.FileName.clear();
+    }
+    WhenShown("SaveZidarUdDialog", [](QDialog& dialog) {
+        Type(dialog, "a.jpg ");
+        QTest::qWait(1);
+        Pick(dialog, "fileTypeCombo", "PNG");
+        dialog.accept();
+    });
+    ASSERT_TRUE(Save.Execute(nullptr, IO));
+    EXPECT_EQ(Save.FileName, Folder.filePath("a.png"));
+}
+
 TEST_F(FileDialogs, SaveReplacesOnlyTheFileThatItAskedAbout)
 {
     const QString taken = Folder.filePath("taken.png"), other = Folder.filePath("other.png");
