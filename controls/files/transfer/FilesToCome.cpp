@@ -3,13 +3,10 @@
 #include "controls/commands/MovedFiles.h"
 
 #include <QFile>
-#include <QStandardPaths>
 
 #include <algorithm>
 #include <atomic>
 #include <set>
-
-#include <fcntl.h>
 
 namespace {
 
@@ -30,55 +27,6 @@ TAll& All()
 QByteArray FolderOf(const QByteArray& path)
 {
     return path.first(std::max<qsizetype>(0, path.lastIndexOf('/')));
-}
-
-// Programs tell each other of these files by locks on single bytes of a file, which go with the program that holds
-// them. It is never closed: that would end them all.
-int FileOfLocks()
-{
-    static const int file = [] {
-        const QString folder = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation);
-        constexpr int Flags = O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC;
-        return folder.isEmpty() ? -1 : open(QFile::encodeName(folder + "/files-to-come").constData(), Flags, 0600);
-    }();
-    return file;
-}
-
-// Of each folder, one for all that is in it, and the others for its files: some share one by chance.
-constexpr qint64 Locks = 2048;
-
-qint64 LockOfFolder(const QByteArray& path)
-{
-    return qint64(qHash(path) % (size_t(1) << 51)) * Locks;
-}
-
-qint64 LockOfFile(const QByteArray& path)
-{
-    return LockOfFolder(FolderOf(path)) + 1 + qint64(qHash(path) % (Locks - 1));
-}
-
-void SetLock(qint64 place, short type)
-{
-    struct flock lock = { .l_type = type, .l_whence = SEEK_SET, .l_start = place, .l_len = 1, .l_pid = 0 };
-    fcntl(FileOfLocks(), F_SETLK, &lock);
-}
-
-bool IsLockedByOthers(qint64 place, qint64 size = 1)
-{
-    struct flock lock = { .l_type = F_WRLCK, .l_whence = SEEK_SET, .l_start = place, .l_len = size, .l_pid = 0 };
-    return fcntl(FileOfLocks(), F_GETLK, &lock) == 0 && lock.l_type != F_UNLCK;
-}
-
-bool IsNeededByOthers(QByteArray path)
-{
-    if (!IsLockedByOthers(0, 0)) // nowhere
-        return false;
-    if (IsLockedByOthers(LockOfFile(path)) || IsLockedByOthers(LockOfFolder(path), Locks))
-        return true;
-    while (!path.isEmpty())
-        if (path = FolderOf(path); IsLockedByOthers(LockOfFolder(path)))
-            return true;
-    return false;
 }
 
 QSet<size_t> KeysOf(const QByteArray& path, const TFileId& id)
@@ -104,23 +52,19 @@ TFilesToCome::TFilesToCome()
 
 void TFilesToCome::Add(const QList<TFile>& chosen, bool isMove)
 {
-    constexpr qsizetype Many = 1000; // each lock takes longer than the one before
     const std::lock_guard lock(All().Lock);
     fIsMove = isMove;
     All().Running.insert(this);
     for (const TFile& file : chosen) {
         const QByteArray path = QFile::encodeName(file.Path);
         const bool isSure = file.Id.NumberLasts || file.Id.IsFolder;
+        if (!fChosen.contains(qHash(path)))
+            fList.Add(path, TListToCome::ToCome);
         fChosen += KeysOf(path, isSure ? file.Id : TFileId());
         if (!isSure && file.Id.Exists())
             fAlike.insert(IEHashOfFile(file.Id), file.Path);
-        const qint64 place = file.Id.IsFolder ? LockOfFolder(path)
-            : fLocks.size() < Many            ? LockOfFile(path)
-                                              : LockOfFolder(FolderOf(path));
-        if (!fLocks.contains(place))
-            SetLock(place, F_RDLCK);
-        fLocks += place;
     }
+    fList.Write();
 }
 
 void TFilesToCome::NoteTaken(const TPlace& place)
@@ -129,15 +73,16 @@ void TFilesToCome::NoteTaken(const TPlace& place)
     const QSet<size_t> keys = SureKeysOf(place.Path, place.Id);
     fChosen -= keys;
     fTaken += keys;
+    fList.Add(place.Path, TListToCome::Taken);
+    fList.Write();
 }
 
 void TFilesToCome::Clear()
 {
+    fOthers = {};
     const std::lock_guard lock(All().Lock);
     All().Running.erase(this);
-    for (const qint64 place : std::exchange(fLocks, {}))
-        if (std::ranges::none_of(All().Running, [=](const auto* other) { return other->fLocks.contains(place); }))
-            SetLock(place, F_UNLCK);
+    fList.Remove();
 }
 
 bool TFilesToCome::HasRenamed(const TPlace& place, const TFileId& id) const
@@ -150,9 +95,9 @@ bool TFilesToCome::HasRenamed(const TPlace& place, const TFileId& id) const
     return std::ranges::any_of(alike, [&](const QString& path) { return NewPath(path, moves) == now; });
 }
 
-bool TFilesToCome::OthersNeed(const TPlace& place, TWay way) const
+bool TFilesToCome::OthersNeed(const TPlace& place, TWay way)
 {
-    if (IsNeededByOthers(place.Path))
+    if (fOthers.Need(place.Path))
         return true;
     const auto needs = [way](const TFilesToCome* files) { return way == ForGood || files->fIsMove; };
     std::unique_lock lock(All().Lock);

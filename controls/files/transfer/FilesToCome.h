@@ -3,6 +3,7 @@
 // there. Who copies or moves a folder later gets what an earlier deletion leaves of it. On any thread.
 #pragma once
 
+#include "controls/files/transfer/ListsToCome.h"
 #include "controls/files/transfer/Place.h"
 #include "platform/OpenFolder.h"
 
@@ -30,10 +31,10 @@ public:
     void Clear();
 
     // Whether another command needs this file, or folder that is to go to the trash, to stay: an earlier one, or a
-    // later one that has chosen this very file. In another program, it may be any, have taken it already, or need one
-    // that lies beside it.
+    // later one that has chosen this very file. In another program, it may be any that has still to take it, or
+    // something in it: what goes to the trash here isn't found from there.
     enum TWay : uint8_t { ToTrash, ForGood };
-    [[nodiscard]] bool OthersNeed(const TPlace& place, TWay way) const;
+    [[nodiscard]] bool OthersNeed(const TPlace& place, TWay way);
 
     // Told right before a file or folder goes there; whoever misses one waits while the answer is kept.
     [[nodiscard]] std::shared_lock<std::shared_mutex> NoteThrownOut(
@@ -53,6 +54,7 @@ private:
     QSet<size_t> fChosen, fTaken; // hashes of paths and of identities
     const qint64 fMoves; // that the suite had done before
     QMultiHash<size_t, QString> fAlike; // paths of the chosen, by identities that others may share
-    QSet<qint64> fLocks; // by which other programs know of them
+    TListToCome fList;
+    TListsOfOthers fOthers;
     std::map<TName, QByteArray> fThrownOut;
 };

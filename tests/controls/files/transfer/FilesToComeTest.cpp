@@ -245,22 +245,30 @@ TEST_F(FilesToCome, ALaterCommandGetsWhatADeletionLeaves)
 
 TEST_F(FilesToCome, OtherProgramsLeaveThemAloneUntilTheProgramEnds)
 {
-    for (const char* name : { "a", "from/deep/b", "beside/c" })
+    for (const char* name : { "a", "from/deep/b", "from/deep/taken", "all/0", "all/new", "all/below/c" })
         Folder.Write(name);
     const pid_t other = fork();
     if (other == 0) {
+        QList<TFile> chosen = { { Folder.Path("a"), {} }, IEFileAt(Folder.Path("from")) };
+        for (int i = 0; i < 1500; ++i)
+            chosen += { Folder.Path("all/" + QString::number(i)), {} };
         TFilesToCome files;
-        files.Add({ { Folder.Path("a"), {} }, IEFileAt(Folder.Path("from")) }, false);
+        files.Add(chosen, false);
+        const TOpenFolder deep(Folder.Path("from/deep").toUtf8());
+        files.NoteTaken({ deep, Folder.Path("from/deep/taken").toUtf8() });
         Folder.Write("ready");
         pause();
     }
     ASSERT_TRUE(WaitFor([&] { return QFile::exists(Folder.Path("ready")); }));
     for (const auto kind : { TFileTransfer::Delete, TFileTransfer::Trash })
         EXPECT_EQ(Remove(kind, { "a", "from/deep/b" }).size(), 2);
-    EXPECT_EQ(Remove(TFileTransfer::Delete, { "beside" }), QStringList());
+    EXPECT_EQ(Remove(TFileTransfer::Trash, { "all" }).size(), 1);
+    EXPECT_EQ(Remove(TFileTransfer::Trash, { "all/new", "from/deep/taken" }), QStringList());
+    EXPECT_EQ(Remove(TFileTransfer::Delete, { "all/below" }), QStringList());
+    EXPECT_EQ(Folder.Names("all"), QStringList("0"));
     kill(other, SIGKILL);
     waitpid(other, nullptr, 0);
-    EXPECT_EQ(Remove(TFileTransfer::Delete, { "a", "from" }), QStringList());
+    EXPECT_EQ(Remove(TFileTransfer::Delete, { "a", "from", "all" }), QStringList());
 }
 
 TEST_F(FilesToCome, ADriveThatHangsHoldsUpNoOtherOne)
