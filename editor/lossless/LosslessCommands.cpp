@@ -126,6 +126,11 @@ private:
         const auto written = fWritten.constFind(target);
         return written != fWritten.cend() && (target == fFile.Path() || IEStampOfFile(target) == *written);
     }
+    void RequireFile()
+    {
+        if (!fFile.Find())
+            Fail(tr("The file is gone, or it holds another picture now."));
+    }
     void TransformButtonClick()
     {
         TLosslessOptions options = fChoices.Chosen();
@@ -134,17 +139,19 @@ private:
         options.Cut =
             QRect(QPoint(fOriginal->SelX1(), fOriginal->SelY1()), QPoint(fOriginal->SelX2(), fOriginal->SelY2()));
         RequireVolume(fFile.Path());
-        if (!fFile.Find())
-            Fail(tr("The file is gone, or it holds another picture now."));
+        RequireFile();
         if (IsAsWanted(fFile.Path(), options))
             return fOutcome->SetText(tr("It stands upright already, so it stays as it is."));
-        const QString target = LosslessResultPath(fFile.Path(), options);
+        const QString path = fFile.Path(), target = LosslessResultPath(path, options);
         if (!MayWriteAgain(target)
             && !(MayReplaceFiles(this, windowTitle(), { target })
                 && MayLoseFurtherContents(this, windowTitle(), { target }, { .KeepsFilm = options.KeepsFilm() })))
             return;
+        RequireFile();
+        if (fFile.Path() != path) // who renames a photo while it is asked may want to keep it
+            Fail(tr("It was renamed meanwhile, and stays as it is. It is now %1").arg(fFile.Path()));
         TLosslessResult result;
-        const auto transform = [&](TWorker&) { result = JpegLosslessTransformFile(fFile.Path(), options); };
+        const auto transform = [&](TWorker&) { result = JpegLosslessTransformFile(path, options); };
         if (!WaitWithProgress(this, windowTitle(), transform) && result.Path.isEmpty())
             return; // the reason was shown
         fWritten[result.Path] = result.Written;

@@ -24,6 +24,19 @@ inline void WhenShown(const QString& name, std::function<void(QDialog&)> act)
     watch->start(5);
 }
 
+// What others do while the next dialog is open.
+struct TOthers : QObject
+{
+    TOthers() { qApp->installEventFilter(this); }
+    bool eventFilter(QObject* object, QEvent* event) override
+    {
+        if (event->type() == QEvent::Show && qobject_cast<QDialog*>(object) && Act)
+            std::exchange(Act, nullptr)();
+        return false;
+    }
+    std::function<void()> Act;
+};
+
 template <class T> T& Control(const QWidget& window, const char* name)
 {
     T* const control = window.findChild<T*>(name);

@@ -170,4 +170,30 @@ TEST_F(LosslessWindow, ReplacesAResultUnaskedOnlyAsItWasWritten)
     EXPECT_TRUE(QFile::exists(Folder.Path(Result)));
 }
 
+TEST_F(LosslessWindow, APhotoThatIsRenamedWhileItIsAskedStaysUntilTheNextClick)
+{
+    const QString path = Write("a.jpg", NoisyPicture(64, 48)), kept = Folder.Path("original.jpg");
+    const QString next = Write("next.jpg", NoisyPicture(48, 32));
+    const QByteArray own = Folder.Read("a.jpg"), other = Folder.Read("next.jpg");
+    Frame.OpenImageFile(path);
+    WhenShown("Lossless Transform", [&](QDialog& dialog) {
+        Control<QAbstractButton>(dialog, "KeepOriginalCheckBox").click();
+        auto& transform = Control<QAbstractButton>(dialog, "TransformButton");
+        TOthers others;
+        others.Act = [&] {
+            ASSERT_TRUE(QFile::rename(path, kept) && QFile::rename(next, path));
+            MovedFiles().Tell({ { path, kept } });
+        };
+        Messages.Answer = "Replace";
+        transform.click();
+        EXPECT_TRUE(Messages.Texts.last().contains("renamed")) << qPrintable(Messages.Texts.join('|'));
+        EXPECT_TRUE(Folder.Read("original.jpg") == own);
+        transform.click();
+        EXPECT_TRUE(Messages.Texts.last().contains(kept)) << qPrintable(Messages.Texts.join('|'));
+        EXPECT_TRUE(Folder.Read("original.jpg") != own);
+    });
+    Run("LosslessTransform1");
+    EXPECT_TRUE(Folder.Read("a.jpg") == other);
+}
+
 } // namespace

@@ -206,17 +206,7 @@ TEST_F(Metadata, OnlyAThumbnailThatIsThereIsReplaced)
 
 TEST_F(Metadata, APhotoThatGetsTheNameWhileAQuestionStandsIsLeftAlone)
 {
-    struct TOthers : QObject
-    {
-        bool eventFilter(QObject* object, QEvent* event) override
-        {
-            if (event->type() == QEvent::Show && qobject_cast<QDialog*>(object) && Act)
-                std::exchange(Act, nullptr)();
-            return false;
-        }
-        std::function<void()> Act;
-    } others;
-    qApp->installEventFilter(&others);
+    TOthers others;
     Folder.WritePicture("plain.jpg", { 400, 100 });
     const QString path = Folder.Path("a.jpg"), moved = Folder.Path("moved.jpg");
     for (const char* command : { "ClearAll1", "ReplaceEXIFThumbnail1" }) {
