@@ -113,12 +113,6 @@ TFile TFollowedFiles::FileOrNewVersion(qsizetype index) const
     return now.Id.Exists() && !now.Id.IsFolder && isNewer && !IEIsAnotherPicture(known) ? now : TFile();
 }
 
-QString TFollowedFiles::Work(qsizetype index, const std::function<QString(const TFile& file)>& work) const
-{
-    const TFile file = File(index);
-    return file.Path.isEmpty() ? WhyMissing(fGiven[index]) : work(file);
-}
-
 QString TFollowedFiles::Write(qsizetype index, const std::function<QString(const TFile& file)>& write) const
 {
     constexpr int MostTimes = 10; // there may be no end to its changes

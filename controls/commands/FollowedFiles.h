@@ -25,13 +25,12 @@ public:
     TFile File(qsizetype index) const; // without a path when it is missing
     QString Path(qsizetype index) const { return File(index).Path; }
     TFile LastKnown(qsizetype index) const; // also when it is missing: as it was, by its newest name
-    // For a copy, which harms nobody: also a file that has been saved under its name since it was chosen, where the
-    // volume knows that.
+    // For whoever only reads it, as a copy does: also a file that has been saved under its name since it was chosen,
+    // where the volume knows that.
     TFile FileOrNewVersion(qsizetype index) const;
-    // The turn of one of them: `work` runs unless it is missing, and answers an empty text or why it failed.
-    QString Work(qsizetype index, const std::function<QString(const TFile& file)>& work) const;
-    // The same for metadata: also where others have saved the file anew since it was chosen, and again where they do so
-    // at that moment.
+    // The turn of one of them, whose metadata `write` changes unless it is missing; it answers an empty text or why it
+    // failed. Also where others have saved the file anew since it was chosen, and again where they do so at that
+    // moment.
     QString Write(qsizetype index, const std::function<QString(const TFile& file)>& write) const;
     QList<TFile> Files() const; // all in one step, with gaps where they are missing
     // Without those. The window's thread gets the given ones where a volume doesn't answer.

@@ -97,11 +97,32 @@ private:
     // `each` gets the file's path as it is then, and its place in the list.
     using TWorkOnFile = std::function<QString(const QString&, qsizetype, const std::atomic<bool>&)>;
 
-    void ForFiles(const QStringList& files, const TWorkOnFile& each)
+    void ForFiles(const QStringList& files, const std::function<bool(qsizetype)>& isOnlyRead, const TWorkOnFile& each)
     {
         const TFollowedFiles followed(files);
         SideBySide(files, [&](qsizetype index, TWorker& worker) {
-            return followed.Work(index, [&](const TFile& file) { return each(file.Path, index, worker.StopFlag()); });
+            const TFile file = isOnlyRead(index) ? followed.FileOrNewVersion(index) : followed.File(index);
+            return file.Path.isEmpty() ? WhyMissing(files[index]) : each(file.Path, index, worker.StopFlag());
+        });
+    }
+
+    // False when it was stopped.
+    bool Look(qsizetype count, const std::function<void(qsizetype index)>& each) const
+    {
+        return WaitWithProgress(
+            &fFrame.Window(), tr("Batch"), [&](TWorker& worker) { RunSideBySide(worker, count, each); });
+    }
+
+    // `ask` may take long. Another picture that has got one of these names by then wasn't meant, and isn't replaced.
+    bool MayWrite(const QStringList& paths, const std::function<bool()>& ask)
+    {
+        const TFollowedFiles asked(paths);
+        return ask() && Look(paths.size(), [&](qsizetype index) {
+            const bool isKnown = asked.Chosen()[index].Id.Created > 0; // else it may as well be a photo that got a star
+            if (isKnown && asked.FileOrNewVersion(index).Path != paths[index])
+                return;
+            const std::lock_guard lock(fWriting);
+            fReplaced += paths[index];
         });
     }
 
@@ -123,7 +144,11 @@ private:
         }
         if (!LeaveOutUpright(files) || !MayReplaceResults(files))
             return;
-        ForFiles(files, [&](const QString& path, qsizetype, const std::atomic<bool>&) {
+        const bool keeps = fJob.Lossless->KeepOriginal;
+        const auto isOnlyRead = [=](qsizetype) { return keeps; };
+        ForFiles(files, isOnlyRead, [&](const QString& path, qsizetype, const std::atomic<bool>&) {
+            if (!keeps && !fReplaced.contains(path))
+                Fail(WhyMissing(path));
             const TLosslessResult result = JpegLosslessTransformFile(path, LosslessOptionsFor(path));
             NoteWritten(result.Path);
             return result.Remark();
@@ -134,11 +159,8 @@ private:
     bool LeaveOutUpright(QStringList& files) const
     {
         std::vector<char> isUpright(size_t(files.size()));
-        const auto look = [&](TWorker& worker) {
-            RunSideBySide(worker, files.size(),
-                [&](qsizetype index) { isUpright[size_t(index)] = IsAsWanted(files[index], *fJob.Lossless); });
-        };
-        if (!WaitWithProgress(&fFrame.Window(), tr("Batch"), look))
+        if (!Look(files.size(),
+                [&](qsizetype index) { isUpright[size_t(index)] = IsAsWanted(files[index], *fJob.Lossless); }))
             return false;
         QStringList others;
         for (qsizetype index = 0; index < files.size(); ++index)
@@ -155,10 +177,11 @@ private:
     {
         QStringList results = LosslessResults(files);
         results.removeIf([](const QString& path) { return !QFileInfo::exists(path); });
-        fReplaced = QSet<QString>(results.begin(), results.end());
-        return MayReplace(results)
-            && MayLoseFurtherContents(
-                &fFrame.Window(), tr("Batch"), results, { .KeepsFilm = fJob.Lossless->KeepsFilm() });
+        return MayWrite(results, [&] {
+            return MayReplace(results)
+                && MayLoseFurtherContents(
+                    &fFrame.Window(), tr("Batch"), results, { .KeepsFilm = fJob.Lossless->KeepsFilm() });
+        });
     }
 
     TLosslessOptions LosslessOptionsFor(const QString& path) const
@@ -179,7 +202,8 @@ private:
     {
         if (!PlanTargets(files))
             return;
-        ForFiles(files, [&](const QString& path, qsizetype index, const std::atomic<bool>& stop) {
+        const auto isOnlyRead = [&](qsizetype index) { return fTargets[size_t(index)].Path != files[index]; };
+        ForFiles(files, isOnlyRead, [&](const QString& path, qsizetype index, const std::atomic<bool>& stop) {
             TConversionTarget& target = fTargets[size_t(index)];
             if (target.Path == files[index]) // it is replaced where it is by now
                 target.Path = path;
@@ -209,10 +233,10 @@ private:
         for (const TConversionTarget& target : fTargets)
             if (target.Replaces())
                 replaced += target.Path;
-        if (!MayReplace(replaced))
+        if (!MayWrite(replaced, [&] { return MayReplace(replaced); }))
             return false;
         for (TConversionTarget& target : fTargets) // what others write from now on is kept
-            if (target.Replaces())
+            if (target.Replaces() && (fReplaced.contains(target.Path) || !QFileInfo::exists(target.Path)))
                 target.Replaced = IEStampOfFile(target.Path);
         return MayLoseContents(sources, edited);
     }
@@ -222,14 +246,12 @@ private:
     {
         std::vector<char> isWritten(fTargets.size());
         const std::atomic<bool> never = false;
-        const auto look = [&](TWorker& worker) {
-            RunSideBySide(worker, sources.size(), [&](qsizetype index) {
-                const TConversionTarget& target = fTargets[size_t(index)];
-                isWritten[size_t(index)] = target.Replaces() && !LosesDrawings(sources[index], target.Path)
-                    && (edited.contains(sources[index]) || !TConversion(fJob, never).Keeps(sources[index], target));
-            });
+        const auto look = [&](qsizetype index) {
+            const TConversionTarget& target = fTargets[size_t(index)];
+            isWritten[size_t(index)] = target.Replaces() && !LosesDrawings(sources[index], target.Path)
+                && (edited.contains(sources[index]) || !TConversion(fJob, never).Keeps(sources[index], target));
         };
-        if (!WaitWithProgress(&fFrame.Window(), tr("Batch"), look))
+        if (!Look(sources.size(), look))
             return false;
         QStringList written;
         for (size_t index = 0; index < fTargets.size(); ++index)
@@ -316,7 +338,7 @@ private:
         ForEachInWindow(names, [&](qsizetype index) {
             TMDIChild& document = *documents[index];
             fFrame.Activate(document);
-            fJob.Lossless ? Transform(document) : ApplyBatchActions(document);
+            fJob.Lossless ? Transform(document, names[index]) : ApplyBatchActions(document, names[index]);
             finished += &document;
         });
         const auto unsaved = std::ranges::count_if(finished, &TMDIChild::HasUnsavedWork);
@@ -346,7 +368,15 @@ private:
             Fail(tr("The file is gone, or it holds another picture now."));
     }
 
-    void ApplyBatchActions(TMDIChild& document)
+    // Before it is written to: who renames a photo while something is asked may want to keep it.
+    static void RequireFile(TMDIChild& document, const QString& asked)
+    {
+        RequireFile(document);
+        if (document.FileName() != asked)
+            Fail(tr("It was renamed meanwhile, and stays as it is."));
+    }
+
+    void ApplyBatchActions(TMDIChild& document, const QString& asked)
     {
         for (const TBatchStep& step : fJob.Steps) {
             if (step.RunOnFile) {
@@ -356,7 +386,7 @@ private:
                            "without."));
                     continue;
                 }
-                RequireFile(document);
+                RequireFile(document, asked);
                 step.RunOnFile(document.FileName());
             }
             fFrame.Edit(step.Caption, [&](TZidarUdProc& proc) { step.Run(proc, document.IO().Params()); });
@@ -370,10 +400,11 @@ private:
     {
         QStringList names, lost, edited;
         for (TMDIChild* document : documents) {
+            const bool isInFile = document->FindFile(); // which may have another name now
             names += document->Name();
             if (!IsAsInFile(*document))
                 edited += document->Name();
-            if (!document->FindFile() && QFileInfo::exists(document->FileName()))
+            if (!isInFile && QFileInfo::exists(document->FileName()))
                 lost += document->Name();
         }
         if (!PlanTargets(names, lost, edited))
@@ -387,8 +418,10 @@ private:
             const auto failure = std::make_shared<std::exception_ptr>();
             {
                 const std::lock_guard turn(asking);
-                if (!worker.Ask([=, this, &target, document = documents[index]] {
+                if (!worker.Ask([=, this, &target, &asked = names[index], document = documents[index]] {
                         try {
+                            if (target.Path == asked && QFileInfo::exists(asked))
+                                RequireFile(*document, asked);
                             *source = SourceOf(*document, target);
                         } catch (...) {
                             *failure = std::current_exception();
@@ -481,11 +514,11 @@ private:
     // ---- Lossless transforms of documents
 
     // It is the file that is transformed. A document with unsaved edits keeps them.
-    void Transform(TMDIChild& document)
+    void Transform(TMDIChild& document, const QString& asked)
     {
         if (!document.IsJpegFile() || fTransformed.contains(document.FileName()))
             return;
-        RequireFile(document);
+        fJob.Lossless->KeepOriginal ? RequireFile(document) : RequireFile(document, asked);
         fTransformed += document.FileName();
         if (IsAsWanted(document.FileName(), *fJob.Lossless))
             return;
@@ -517,10 +550,10 @@ private:
     const TBatchJob& fJob;
     std::vector<TConversionTarget> fTargets;
     QString fMountPoint; // of the folder for all of them
-    QSet<QString> fReplaced; // by lossless transforms
+    QSet<QString> fReplaced; // that the user has agreed to
     QStringList fTransformed, fReport;
     QStringList fWritten;
-    std::mutex fWriting; // down the list of files
+    std::mutex fWriting; // down the lists of files
 };
 
 void ShowReport(TEditorFrame& frame, const TBatchReport& report)

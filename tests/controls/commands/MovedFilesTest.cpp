@@ -234,10 +234,7 @@ TEST(FollowedFiles, AreFoundWhereTheSuiteHasMovedThem)
     ASSERT_TRUE(QFile::rename(d, folder.Path("y"))); // by another program, of which nobody hears
     EXPECT_EQ(chosen->Paths(), QStringList({ a, folder.Path("trip/x") }));
     EXPECT_EQ(chosen->Path(1), a);
-    const auto work = [](const TFile&) { return QString("done"); };
-    EXPECT_EQ(chosen->Work(0, work), WhyMissing(a));
-    EXPECT_EQ(chosen->Work(2, work), "done");
-    EXPECT_EQ(chosen->Work(3, work), WhyMissing(d));
+    EXPECT_EQ(chosen->Path(3), "");
     EXPECT_NE(WhyMissing(a), WhyMissing(d));
 }
 

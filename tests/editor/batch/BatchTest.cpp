@@ -718,6 +718,88 @@ TEST_F(Batch, APhotoThatAnotherProgramRenamesMeanwhileStaysAsItIsAndIsNamed)
     EXPECT_FALSE(QFile::exists(job.Pictures.last()));
 }
 
+TEST_F(Batch, APhotoThatOthersSaveAnewMeanwhileIsConvertedWhereItIsOnlyRead)
+{
+    for (const QString& folder : { Folder.Path("out"), QString() }) {
+        TBatchJob job;
+        for (int number = 100; number < 200; ++number)
+            job.Pictures += Write(QString("%1.jpg").arg(number), NoisyPicture(40, 20));
+        job.Output = TBatchOutput { folder, ".jpg", false, 3, [](TIOParams&) {} };
+        std::once_flag saved; // long before its turn
+        const auto save = [&] {
+            rename(qPrintable(Write("new.jpg", NoisyPicture(60, 20))), qPrintable(job.Pictures.last()));
+        };
+        job.Steps.push_back({ "Turn", [&](TZidarUdProc& proc, TIOParams&) {
+                                 std::call_once(saved, save);
+                                 proc.Rotate(90);
+                             } });
+        Messages.Answer = "Replace";
+        EXPECT_EQ(::RunBatch(Frame, job).Written.size(), folder.isEmpty() ? 99 : 100);
+        EXPECT_EQ(Load("199.jpg")->IEBitmap()->Width(), 60);
+    }
+    EXPECT_EQ(Load("out/199.jpg")->IEBitmap()->Height(), 60);
+}
+
+TEST_F(Batch, WhatGetsTheNameOfAnOpenPictureWhileItIsAskedStays)
+{
+    TBatchJob convert, turn;
+    convert.Source = turn.Source = bsOpenedFiles;
+    convert.Output = TBatchOutput { {}, ".jpg", false, 3, [](TIOParams&) {} };
+    turn.Lossless = { .Transform = iejtRotate90, .KeepOriginal = false };
+    const QString a = Folder.Path("a.jpg"), b = Folder.Path("b.jpg"), kept = Folder.Path("original.jpg"),
+                  moved = Folder.Path("moved.jpg");
+    Messages.Answer = "Replace";
+    for (const TBatchJob& job : { convert, turn }) {
+        for (const char* name : { "a.jpg", "b.jpg" }) {
+            Frame.OpenImageFile(Write(name, NoisyPicture(48, 16)));
+            Run("Negative1");
+        }
+        const QString next = Write("next.jpg", NoisyPicture(64, 16));
+        const QByteArray own = Folder.Read("a.jpg"), other = Folder.Read("next.jpg");
+        TOthers others;
+        others.Act = [&] {
+            ASSERT_TRUE(QFile::rename(a, kept) && QFile::rename(b, moved) && QFile::rename(next, b));
+            MovedFiles().Tell({ { a, kept }, { b, moved } });
+        };
+        const TBatchReport report = ::RunBatch(Frame, job);
+        EXPECT_TRUE(report.Remarks.join('|').contains(b)) << qPrintable(report.Remarks.join('|'));
+        EXPECT_TRUE(Folder.Read("original.jpg") == own);
+        EXPECT_TRUE(Folder.Read("b.jpg") == other);
+        EXPECT_EQ(Frame.MDIChildren().size(), job.Output ? 1 : 2);
+        for (TMDIChild* document : Frame.MDIChildren()) {
+            EXPECT_TRUE(document->HasUnsavedWork());
+            document->CountAsSaved();
+            document->close();
+        }
+        for (const QString& path : { a, b, kept, moved })
+            QFile::remove(path);
+    }
+}
+
+TEST_F(Batch, WhatGetsTheNameOfAFileWhileItIsAskedStays)
+{
+    TBatchJob convert, turn;
+    convert.Output = TBatchOutput { {}, ".jpg", false, 3, [](TIOParams&) {} };
+    convert.Steps.push_back({ "Turn", [](TZidarUdProc& proc, TIOParams&) { proc.Rotate(90); } });
+    turn.Lossless = { .Transform = iejtRotate90, .KeepOriginal = false };
+    convert.Pictures = turn.Pictures = { Write("a.jpg", NoisyPicture(48, 16)), Write("b.jpg", NoisyPicture(48, 16)) };
+    const QString other = Write("other.jpg", NoisyPicture(64, 16));
+    WaitFor([] { return false; }, 2100); // a new version is begun before it gets the name
+    Messages.Answer = "Replace";
+    for (const TBatchJob& job : { convert, turn }) {
+        TOthers others;
+        others.Act = [&] {
+            ASSERT_EQ(
+                renameat2(AT_FDCWD, qPrintable(other), AT_FDCWD, qPrintable(job.Pictures[0]), RENAME_EXCHANGE), 0);
+        };
+        const QByteArray before = Folder.Read("other.jpg");
+        const TBatchReport report = ::RunBatch(Frame, job);
+        EXPECT_EQ(report.Written, QStringList(job.Pictures[1]));
+        EXPECT_TRUE(report.Remarks.join('|').contains(job.Pictures[0])) << qPrintable(report.Remarks.join('|'));
+        EXPECT_TRUE(Folder.Read("a.jpg") == before);
+    }
+}
+
 TEST_F(Batch, ConvertingClearsMetadataOnlyInTheCopy)
 {
     Write("a.jpg", NoisyPicture(40, 20), [](TIOParams& params) {
