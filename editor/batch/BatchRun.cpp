@@ -420,7 +420,7 @@ private:
                 const std::lock_guard turn(asking);
                 if (!worker.Ask([=, this, &target, &asked = names[index], document = documents[index]] {
                         try {
-                            if (target.Path == asked && QFileInfo::exists(asked))
+                            if (target.Path == asked && VolumeAnswers(asked) && QFileInfo::exists(asked))
                                 RequireFile(*document, asked);
                             *source = SourceOf(*document, target);
                         } catch (...) {
