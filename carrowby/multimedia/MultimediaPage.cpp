@@ -71,6 +71,8 @@ void TMultimediaPage::StartMultimediaFile()
     const TProgramGrid& grid = GetMultimediaProgramsChooserForm(*window()).Programs();
     const QString path = file.absoluteFilePath();
     const auto failed = [this, name = file.fileName()] {
+        if (fPlayerComes.hasExpired()) // it has played
+            return;
         fUnplayed = name;
         TellSilence();
     };

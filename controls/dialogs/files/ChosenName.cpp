@@ -3,13 +3,20 @@
 #include "controls/commands/InnerLoop.h"
 
 #include <QCompleter>
+#include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QFileSystemModel>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QTreeView>
 
 namespace {
+
+bool HoldsFile(const QFileSystemModel& files, const QModelIndexList& rows)
+{
+    return std::ranges::any_of(rows, [&files](const QModelIndex& row) { return !files.isDir(row); });
+}
 
 // Enter in a list is for the name, which tells of the marked files or of the one that has gone, not for the row that
 // the keys are on. Only a marked folder is entered.
@@ -28,12 +35,12 @@ public:
 protected:
     bool eventFilter(QObject*, QEvent* event) override
     {
-        if (event->type() != QEvent::KeyPress || fName.text().isEmpty())
+        if (event->type() != QEvent::KeyPress || !fList.hasFocus() || fName.text().isEmpty()) // or a file is renamed
             return false;
         const int key = static_cast<QKeyEvent*>(event)->key();
         const QModelIndexList marked = fList.selectionModel()->selectedRows();
         const bool isForName =
-            (key == Qt::Key_Return || key == Qt::Key_Enter) && (marked.isEmpty() || !fFiles.isDir(marked[0]));
+            (key == Qt::Key_Return || key == Qt::Key_Enter) && (marked.isEmpty() || HoldsFile(fFiles, marked));
         if (isForName)
             event->ignore(); // the dialog gets it
         return isForName;
@@ -45,20 +52,22 @@ private:
     const QLineEdit& fName;
 };
 
-// Where files are marked, the folders among them aren't: Ctrl+A means the photos.
-void MarkFilesOnly(const QFileSystemModel& files, QItemSelectionModel& marked)
+// Whoever opens all that is marked means the photos: Qt would go into the first folder among them.
+void UnmarkFoldersAmongFiles(const QFileSystemModel& files, QItemSelectionModel& marked)
 {
-    QModelIndexList rows = marked.selectedRows();
-    if (rows.removeIf([&files](const QModelIndex& row) { return files.isDir(row); }) == 0 || rows.isEmpty())
+    const QModelIndexList rows = marked.selectedRows();
+    if (!HoldsFile(files, rows))
         return;
-    QItemSelection ranges; // single rows would take long when they are thousands
+    QItemSelection folders; // in ranges: single rows would take long when they are thousands
     for (const QModelIndex& row : rows)
-        if (!ranges.isEmpty() && ranges.last().bottom() + 1 == row.row())
-            ranges.last() = QItemSelectionRange(ranges.last().topLeft(), row);
+        if (!files.isDir(row))
+            continue;
+        else if (!folders.isEmpty() && folders.last().bottom() + 1 == row.row())
+            folders.last() = QItemSelectionRange(folders.last().topLeft(), row);
         else
-            ranges.select(row, row);
-    marked.select(ranges, // as the present range, so that Shift goes on from where it began
-        QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Current | QItemSelectionModel::Rows);
+            folders.select(row, row);
+    if (!folders.isEmpty())
+        marked.select(folders, QItemSelectionModel::Deselect | QItemSelectionModel::Rows);
 }
 
 // Each file that comes or goes fills Qt's list of proposals anew, and the arrow keys would begin at its top again.
@@ -97,8 +106,9 @@ void KeepChosenName(QFileDialog& dialog)
         new TEnterForName(*list, *files, *name);
     }
     auto* const marked = dialog.findChild<QAbstractItemView*>("listView")->selectionModel(); // of both lists
-    QObject::connect(
-        marked, &QItemSelectionModel::selectionChanged, files, [files, marked] { MarkFilesOnly(*files, *marked); });
+    if (const auto* const buttons = dialog.findChild<QDialogButtonBox*>("buttonBox"))
+        if (const QPushButton* const open = buttons->button(QDialogButtonBox::Open)) // before it is clicked
+            QObject::connect(open, &QPushButton::pressed, files, [=] { UnmarkFoldersAmongFiles(*files, *marked); });
     if (QCompleter* const proposals = name->completer())
         KeepProposal(*name, *proposals);
     // Who gives the old photo another name in the dialog itself is about to save under the one it had.

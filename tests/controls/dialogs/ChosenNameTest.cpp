@@ -6,6 +6,7 @@
 #include "tests/support/Messages.h"
 
 #include <QCompleter>
+#include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QFileSystemModel>
 #include <QLineEdit>
@@ -150,26 +151,33 @@ TEST_F(ChosenName, WhatWasAgreedToCounts)
     EXPECT_EQ(WaitForFiles(dialog), QStringList(Folder->Path("b")));
 }
 
-TEST_F(ChosenName, WhereFilesAreMarkedTheFoldersAreNot)
+TEST_F(ChosenName, WhoOpensAllThatIsMarkedGetsTheFiles)
+{
+    for (const bool byKey : { false, true }) {
+        QFileDialog& dialog = Open(QFileDialog::ExistingFiles);
+        for (const char* name : { "Album", "Beach" })
+            Folder->MakeFolder(name);
+        EXPECT_TRUE(WaitFor([&] { return Listed() == "AlbumBeachabcd"; }));
+        Click(0);
+        List().selectAll();
+        byKey ? QTest::keyClick(&List(), Qt::Key_Return)
+              : dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Open)->click();
+        EXPECT_EQ(dialog.result(), QDialog::Accepted);
+        EXPECT_EQ(dialog.selectedFiles().size(), 4);
+    }
+}
+
+TEST_F(ChosenName, EnterAfterAnotherNameForAFileOpensNothing)
 {
     QFileDialog& dialog = Open(QFileDialog::ExistingFiles);
-    for (const char* name : { "Album", "Beach" })
-        Folder->MakeFolder(name);
-    EXPECT_TRUE(WaitFor([&] { return Listed() == "AlbumBeachabcd"; }));
     Click(1);
-    QTest::keyClick(&List(), Qt::Key_Up, Qt::ShiftModifier);
-    EXPECT_EQ(dialog.selectedFiles().size(), 2); // they can be deleted
-
-    Click(2);
-    for (const auto key : { Qt::Key_Up, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Up })
-        QTest::keyClick(&List(), key, Qt::ShiftModifier);
-    EXPECT_EQ(dialog.selectedFiles(), QStringList({ Folder->Path("a"), Folder->Path("b") }));
-
-    Click(0);
-    List().selectAll();
-    QTest::keyClick(&List(), Qt::Key_Return);
-    EXPECT_EQ(dialog.result(), QDialog::Accepted);
-    EXPECT_EQ(dialog.selectedFiles().size(), 4);
+    List().edit(Row(1));
+    auto* const name = List().viewport()->findChild<QLineEdit*>();
+    ASSERT_TRUE(name);
+    name->setText("e");
+    QTest::keyClick(name, Qt::Key_Return);
+    EXPECT_TRUE(WaitFor([&] { return Folder->Names() == QStringList({ "a", "c", "d", "e" }); }));
+    EXPECT_TRUE(dialog.isVisible());
 }
 
 TEST_F(ChosenName, DeleteMovesWhatIsMarkedToTheTrash)
