@@ -63,26 +63,24 @@ void RemovePlaceholder(const QByteArray& place, const QByteArray& name, const TF
         TryUntilDone(remove);
 }
 
-// For file systems that can't refuse to replace: something empty takes the name, and may then be replaced.
+// For file systems that can't refuse to replace: something empty takes the name, and may then be replaced. A folder
+// replaces nothing that isn't empty, and in GNOME's and KDE's places not even that.
 int MoveOverPlaceholder(int folder, const char* name, int newFolder, const char* newName)
 {
     struct stat facts;
     if (fstatat(folder, name, &facts, AT_SYMLINK_NOFOLLOW) != 0)
         return errno;
-    const bool isFolder = S_ISDIR(facts.st_mode);
-    const int made = isFolder ? mkdirat(newFolder, newName, 0700)
-                              : openat(newFolder, newName, O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0600);
+    if (S_ISDIR(facts.st_mode))
+        return fstatat(newFolder, newName, &facts, AT_SYMLINK_NOFOLLOW) == 0
+            ? EEXIST
+            : MoveOnceClosed(folder, name, newFolder, newName);
+    const int made = openat(newFolder, newName, O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0600);
     if (made < 0)
         return errno;
-    const TFileStamp stamp = isFolder ? TFileStamp() : IEStampOfFile(made);
-    if (!isFolder)
-        close(made);
+    const TFileStamp stamp = IEStampOfFile(made);
+    close(made);
     const int error = MoveOnceClosed(folder, name, newFolder, newName);
-    if (error == 0)
-        return 0;
-    if (isFolder)
-        unlinkat(newFolder, newName, AT_REMOVEDIR);
-    else
+    if (error != 0)
         RemovePlaceholder(PathOf(newFolder), newName, stamp);
     return error;
 }

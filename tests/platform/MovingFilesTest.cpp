@@ -19,6 +19,7 @@
 
 static QByteArray Refused; // the name that a server doesn't give to a file just now
 static int Refusals = 0, RefusedWith = 0; // so often any file, since somebody has it open
+static bool ReplacesFolders = true; // unlike the places of desktops, if only empty ones
 // Of a share that goes away: after how many requests, whether it has done the last one, and what then happens.
 static int Requests = 0;
 static bool IsLastDone = false;
@@ -53,6 +54,10 @@ extern "C" int renameat2(int folder, const char* name, int newFolder, const char
 
 extern "C" int renameat(int folder, const char* name, int newFolder, const char* newName) noexcept
 {
+    if (struct stat facts; !ReplacesFolders && fstatat(newFolder, newName, &facts, 0) == 0 && S_ISDIR(facts.st_mode)) {
+        errno = ENOTEMPTY;
+        return -1;
+    }
     if (Refusals == 0)
         return int(syscall(SYS_renameat, folder, name, newFolder, newName));
     --Refusals;
@@ -69,28 +74,34 @@ namespace {
 
 TEST(MovingFiles, MovingReplacesNothing)
 {
-    const QTemporaryDir folder;
-    const auto path = [&](const char* name) { return QFile::encodeName(folder.filePath(name)); };
-    const QDir dir(folder.path());
-    for (const char* name : { "file", "other" })
-        ASSERT_TRUE(QFile(folder.filePath(name)).open(QIODevice::WriteOnly));
-    ASSERT_TRUE(dir.mkdir("folder") && dir.mkdir("empty") && QFile::link("nowhere", folder.filePath("link")));
-    for (const char* taken : { "other", "empty", "link" }) {
-        EXPECT_EQ(MoveWithoutReplacing(path("file"), path(taken)), EEXIST) << taken;
-        EXPECT_EQ(MoveWithoutReplacing(path("folder"), path(taken)), EEXIST) << taken;
+    for (const unsigned type : { 0U, SMB2_SUPER_MAGIC }) {
+        VolumeType = type;
+        ReplacesFolders = type == 0;
+        const QTemporaryDir folder;
+        const auto path = [&](const char* name) { return QFile::encodeName(folder.filePath(name)); };
+        const QDir dir(folder.path());
+        for (const char* name : { "file", "other" })
+            ASSERT_TRUE(QFile(folder.filePath(name)).open(QIODevice::WriteOnly));
+        ASSERT_TRUE(dir.mkdir("folder") && dir.mkdir("empty") && QFile::link("nowhere", folder.filePath("link")));
+        for (const char* taken : { "other", "empty", "link" }) {
+            EXPECT_EQ(MoveWithoutReplacing(path("file"), path(taken)), EEXIST) << taken;
+            EXPECT_EQ(MoveWithoutReplacing(path("folder"), path(taken)), EEXIST) << taken;
+        }
+        EXPECT_EQ(MoveWithoutReplacing(path("file"), path("new file")), 0);
+        EXPECT_EQ(MoveWithoutReplacing(path("folder"), path("new folder")), 0);
+        EXPECT_EQ(MoveWithoutReplacing(path("link"), path("new link")), 0);
+        EXPECT_EQ(MoveWithoutReplacing(path("gone"), path("free")), ENOENT);
+        const TFileId meant = IEIdOfFile(AT_FDCWD, path("new file")), other = IEIdOfFile(AT_FDCWD, path("new folder"));
+        const auto move = [&](const TFileId& id) {
+            return MoveWithoutReplacing(AT_FDCWD, path("new file").constData(), AT_FDCWD, path("free").constData(), id);
+        };
+        EXPECT_EQ(move(other), ESTALE);
+        EXPECT_EQ(move(meant), 0);
+        EXPECT_EQ(dir.entryList(QDir::AllEntries | QDir::System | QDir::NoDotAndDotDot, QDir::Name),
+            QStringList({ "empty", "free", "new folder", "new link", "other" }));
     }
-    EXPECT_EQ(MoveWithoutReplacing(path("file"), path("new file")), 0);
-    EXPECT_EQ(MoveWithoutReplacing(path("folder"), path("new folder")), 0);
-    EXPECT_EQ(MoveWithoutReplacing(path("link"), path("new link")), 0);
-    EXPECT_EQ(MoveWithoutReplacing(path("gone"), path("free")), ENOENT);
-    const TFileId meant = IEIdOfFile(AT_FDCWD, path("new file")), other = IEIdOfFile(AT_FDCWD, path("new folder"));
-    const auto move = [&](const TFileId& id) {
-        return MoveWithoutReplacing(AT_FDCWD, path("new file").constData(), AT_FDCWD, path("free").constData(), id);
-    };
-    EXPECT_EQ(move(other), ESTALE);
-    EXPECT_EQ(move(meant), 0);
-    EXPECT_EQ(dir.entryList(QDir::AllEntries | QDir::System | QDir::NoDotAndDotDot, QDir::Name),
-        QStringList({ "empty", "free", "new folder", "new link", "other" }));
+    VolumeType = 0;
+    ReplacesFolders = true;
 }
 
 void Put(const QString& path, const char* content)

@@ -5,9 +5,7 @@
 #include "controls/files/transfer/FileOperations.h"
 #include "controls/files/transfer/TransferWindow.h"
 #include "imaging/io/metadata/SeenPictures.h"
-#include "platform/BriefWork.h"
 #include "platform/DateTexts.h"
-#include "platform/Ticket.h"
 #include "platform/Volumes.h"
 
 #include <QLocale>
@@ -460,16 +458,14 @@ bool TFileListModel::Rename(int row, const QString& newName, QString* error, con
     if (newName == old->Name)
         return true;
     KeepRefused({ old->Path() });
-    const QList<TFile> written = old->IsFolder ? QList<TFile>() : QList { old->File() }; // what is in it goes with it
-    const auto rename = [old, newName, seen, ticket = TTicket(written)] {
-        ticket.Wait();
+    const auto rename = [old, newName, seen] {
         return IEHoldsWhatWasSeen(seen) ? RenameFile(old->File(), newName, old->ForeignName) : WhyMissing(seen.Path);
     };
     const auto late = [this](const QString& problem) {
         if (!problem.isEmpty())
             Q_EMIT RenameFailed(problem);
     };
-    const std::optional<QString> problem = RunBriefly(*this, rename, late);
+    const std::optional<QString> problem = RenameInTurn(*this, old->File(), rename, late);
     if (!problem)
         return true; // the list follows when the volume has answered
     if (!problem->isEmpty()) {

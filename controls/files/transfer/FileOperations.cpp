@@ -12,6 +12,7 @@
 #include "platform/FreeName.h"
 #include "platform/MovingFiles.h"
 #include "platform/OpenFolder.h"
+#include "platform/Ticket.h"
 #include "platform/desktop/ClipboardData.h"
 
 #include <QApplication>
@@ -217,6 +218,19 @@ QString MakeNewFolder(const QString& parent, QString& made)
         if (errno != EEXIST)
             return tr("No folder could be made in \"%1\": %2.").arg(parent, qt_error_string(errno));
     }
+}
+
+std::optional<QString> RenameInTurn(QObject& asker, const TFile& file, const std::function<QString()>& rename,
+    const std::function<void(const QString& problem)>& late)
+{
+    const auto work = [rename, ticket = TTicket({ file }, TTicket::Moves)] {
+        ticket.Wait();
+        return rename();
+    };
+    const std::optional<QString> problem = RunBriefly(asker, work, late);
+    if (QWidget* const window = QApplication::activeWindow(); window && !problem)
+        ShowNote(*window, tr("The new name follows when earlier changes there are written."));
+    return problem;
 }
 
 bool DeleteFiles(QWidget* window, const QList<TFile>& files, bool permanently, std::function<void()> done)

@@ -6,6 +6,7 @@
 #include <QStringList>
 
 #include <functional>
+#include <optional>
 
 class QDrag;
 class QDropEvent;
@@ -19,6 +20,11 @@ int GiveName(const QByteArray& from, const QByteArray& to, const TFileId& id = {
 // through RunBriefly.
 QString RenameFile(const TFile& file, const QString& newName, const QByteArray& foreignName = {}); // see TFileEntry
 QString MakeNewFolder(const QString& parent, QString& made); // "New Folder", "New Folder 2" ...
+
+// F2: as RunBriefly, once earlier commands are done with the file, and says so where that takes longer. A folder
+// doesn't wait for what they write in it, but where that would fail (TTicket::Moves).
+std::optional<QString> RenameInTurn(QObject& asker, const TFile& file, const std::function<QString()>& rename,
+    const std::function<void(const QString& problem)>& late);
 
 // To the trash, or for good. Asks first for the latter, and for folders; false when the answer is no. Errors are shown
 // over `window`, after `done`.

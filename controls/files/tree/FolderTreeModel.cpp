@@ -3,7 +3,6 @@
 #include "controls/commands/Messages.h"
 #include "controls/files/disk/FileTypes.h"
 #include "controls/files/transfer/FileOperations.h"
-#include "platform/BriefWork.h"
 
 #include <QElapsedTimer>
 
@@ -345,7 +344,7 @@ bool TFolderTreeModel::setData(const QModelIndex& index, const QVariant& value, 
             SetName(folder, name);
         return problem.isEmpty();
     };
-    const std::optional<QString> problem = RunBriefly(*this, rename, end);
+    const std::optional<QString> problem = RenameInTurn(*this, File(index), rename, end);
     return !problem || end(*problem);
 }
 

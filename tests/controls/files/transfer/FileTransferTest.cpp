@@ -1,8 +1,11 @@
 #include "controls/files/transfer/FileTransfer.h"
 
 #include "controls/commands/MovedFiles.h"
+#include "controls/files/transfer/FileOperations.h"
+#include "platform/BriefWork.h"
 #include "platform/SafeFile.h"
 #include "platform/TemporaryFile.h"
+#include "platform/Ticket.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Follow.h"
 
@@ -77,13 +80,13 @@ extern "C" int fstat(int file, struct stat* facts) noexcept
     return result;
 }
 
-static bool IsOnCard = false;
+static bool IsOnCard = false, IsOnShare = false;
 
 extern "C" int fstatfs(int file, struct statfs* facts) noexcept
 {
     const int result = int(syscall(SYS_fstatfs, file, facts));
-    if (IsOnCard)
-        facts->f_type = MSDOS_SUPER_MAGIC;
+    if (IsOnCard || IsOnShare)
+        facts->f_type = IsOnCard ? MSDOS_SUPER_MAGIC : SMB2_SUPER_MAGIC;
     return result;
 }
 
@@ -442,6 +445,30 @@ TEST(FileTransfer, ADeletionGoesOnWhereItsFolderGetsAnotherName)
     transfer.Run();
     EXPECT_EQ(transfer.Errors, QStringList());
     EXPECT_EQ(folder.Names("trips"), QStringList());
+}
+
+TEST(FileTransfer, AFolderHasItsNewNameAtOnceButOnSharesWhenTheFilesInItAreWritten)
+{
+    const auto end = qScopeGuard([moment = MomentForDisk] {
+        IsOnShare = false;
+        MomentForDisk = moment;
+    });
+    for (const bool isOnShare : { false, true }) {
+        const TTestFolder folder;
+        folder.Write("Album/a");
+        const TFile album = IEFileAt(folder.Path("Album"));
+        std::optional<TTicket> writing(std::in_place, QStringList(folder.Path("Album/a")));
+        IsOnShare = isOnShare;
+        if (isOnShare)
+            MomentForDisk = 50;
+        QObject list;
+        const auto problem = RenameInTurn(
+            list, album, [album] { return RenameFile(album, "Lake"); }, [](const QString&) {});
+        EXPECT_EQ(problem, isOnShare ? std::nullopt : std::optional(QString()));
+        EXPECT_EQ(folder.Names(), QStringList(isOnShare ? "Album" : "Lake"));
+        writing.reset();
+        EXPECT_TRUE(WaitFor([&] { return folder.Names() == QStringList("Lake"); }));
+    }
 }
 
 TEST(FileTransfer, MovingBetweenVolumesCopiesThenRemoves)
