@@ -203,6 +203,11 @@ qint64 TMovedFiles::CountTold()
 TFileMoves TMovedFiles::Since(qint64 count)
 {
     TWatchedFolders::HearMoves();
+    return HeardSince(count);
+}
+
+TFileMoves TMovedFiles::HeardSince(qint64 count)
+{
     const std::lock_guard lock(fLock);
     return fMoves.sliced(std::clamp<qint64>(count - fForgotten, 0, fMoves.size()));
 }

@@ -44,6 +44,7 @@ public:
     qint64 Count();
     qint64 CountTold(); // of these, with those that the signal is telling
     TFileMoves Since(qint64 count);
+    TFileMoves HeardSince(qint64 count); // the same without asking the system, which takes longer than to delete a file
 
 Q_SIGNALS:
     void Moved(const TFileMoves& moves); // on the window thread

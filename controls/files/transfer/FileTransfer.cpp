@@ -1,6 +1,5 @@
 #include "controls/files/transfer/FileTransfer.h"
 
-#include "controls/commands/MovedFiles.h"
 #include "controls/commands/Translate.h"
 #include "controls/files/transfer/FileCopy.h"
 #include "controls/files/transfer/Trash.h"
@@ -36,6 +35,11 @@ bool GoesWithFolder(const QString& path, const QSet<QString>& all)
     return false;
 }
 
+QString FolderOf(const QString& path)
+{
+    return path.first(path.lastIndexOf('/') + 1);
+}
+
 bool IsSameFolder(const TOpenFolder& a, const TOpenFolder& b)
 {
     struct stat first, second;
@@ -68,10 +72,18 @@ void TFileTransfer::Announce()
 
 void TFileTransfer::NoteSources()
 {
+    std::ignore = MovedFiles().Count(); // to hear of all
     for (const TFile& file : Sources->Chosen())
-        if (!Stopped)
-            Note(PlaceOf(file));
+        if (const QString folder = FolderOf(file.Path); !Stopped)
+            Note(PlaceOf({ NowOf(folder) + file.Path.sliced(folder.size()), file.Id }), QFile::encodeName(file.Path));
     fParent = {}; // its volume may be taken out until the answer
+}
+
+QStringList TFileTransfer::Meant() const
+{
+    QStringList meant = Sources->Given();
+    meant.removeIf([this](const QString& path) { return Spared.contains(path); });
+    return meant;
 }
 
 void TFileTransfer::Run()
@@ -80,7 +92,9 @@ void TFileTransfer::Run()
         fToCome.Clear();
         fParent = {}; // the same while it is asked about what was refused
     });
-    fMoves = MovedFiles().Count();
+    const qint64 before = MovedFiles().Count(); // a deletion, too, hears of all by that
+    if (!IsRemoval())
+        Moves = before;
     if (!IsRemoval() && !OpenTarget())
         return;
     for (const TSource& source : FindSources())
@@ -132,7 +146,7 @@ std::vector<TFileTransfer::TSource> TFileTransfer::FindSources()
 {
     const QStringList& all = Sources->Given();
     const QSet<QString> paths(all.begin(), all.end());
-    QSet<QString> met;
+    QSet<QString> met = Spared;
     std::vector<TSource> sources, links;
     qint64 total = 0;
     for (qsizetype number = 0; number < all.size(); ++number) {
@@ -140,16 +154,17 @@ std::vector<TFileTransfer::TSource> TFileTransfer::FindSources()
         if (met.contains(given) || GoesWithFolder(given, paths))
             continue;
         met += given;
+        if (IsRemoval()) {
+            sources.push_back({ number, FolderOf(given) });
+            ++total;
+            continue;
+        }
         const TFile now = Find(number);
-        // What an earlier move has taken elsewhere before the trash got it stays there.
-        const TPlace place = PlaceOf(now.Id.Exists() && Kind != Trash ? now : TFile { given, {} });
-        (now.Id.IsLink ? links : sources)
-            .push_back({ number, { fParent.Names.Known, fParent.Id }, fParent.Names.Real });
-        total += Kind == Copy || Kind == Move ? Measure(place) : 1;
+        const TPlace place = PlaceOf(now.Id.Exists() ? now : TFile { given, {} });
+        (now.Id.IsLink ? links : sources).push_back({ number, fParent.Names.Known });
+        total += TakesFiles() ? Measure(place) : 1;
         if (TakesFiles())
             fToCome.Add({ { QFile::decodeName(place.Path), place.Id } }, Kind == Move); // which has no links
-        if (IsRemoval())
-            continue;
         NoteOurs(place);
         if (now.Id.IsFolder)
             NoteOldNames(TOpenFolder(fFolder, place.Name()), fTarget.Real + '/' + place.Name(), true);
@@ -162,6 +177,11 @@ std::vector<TFileTransfer::TSource> TFileTransfer::FindSources()
 TFile TFileTransfer::Find(qsizetype number)
 {
     TFile file = Kind == Copy ? Sources->FileOrNewVersion(number) : Sources->File(number);
+    if (file.Id.IsFolder && !file.Id.NumberLasts) { // another one may have got its name
+        file = Sources->LastKnown(number);
+        if (!file.IsThere())
+            file = {};
+    }
     if (!file.Id.Exists())
         file.Id = IEIdOfFile(file.Path);
     if (file.Id.Exists() || !TakesFiles())
@@ -197,22 +217,35 @@ void TFileTransfer::Take(const TSource& source)
     if (!now.Id.Exists())
         return TellMissing(source.Number);
     const TPlace from = PlaceOf(now);
-    const bool isAtHome = source.Home.Path == fParent.Names.Known || IEIsSameFile(source.Home.Id, fParent.Id);
     fNames = { from.Path, now.Path };
-    fPathBefore = source.RealHome + from.Name();
-    if (!isAtHome && Kind != Copy && Kind != Link) {
+    const QByteArray noted = QFile::encodeName(source.Folder) + from.Name();
+    if (HasLeft(source.Folder)) {
         Errors += tr("%1: It has been moved here meanwhile, so it stays.").arg(now.Path);
         fToCome.NoteTaken(from);
     } else if (Kind == Trash && fToCome.OthersNeed(from, TFilesToCome::ToTrash)) {
         Fail(from.Path, EINPROGRESS);
-    } else if (!Handle(from)) {
+    } else if (!Handle(from, noted)) {
         if (Kind == Trash)
-            Note(from);
+            Note(from, noted);
         if (Stopped)
             Left += given;
         else
             Failed[given] = now;
     }
+}
+
+QString TFileTransfer::NowOf(const QString& folder) const
+{
+    return NewPath(folder, MovedFiles().HeardSince(Moves));
+}
+
+// Of a copy, that doesn't matter.
+bool TFileTransfer::HasLeft(const QString& folder) const
+{
+    const QString& now = fParent.Names.Known;
+    if (Kind == Copy || Kind == Link || (Kind == Move && now == folder)) // which has done many moves itself
+        return false;
+    return now != NowOf(folder);
 }
 
 // Since this began: alone, or with its folder or one above.
@@ -236,11 +269,11 @@ void TFileTransfer::TellMissing(qsizetype number)
         Errors += Sentence(given, error);
 }
 
-bool TFileTransfer::Handle(const TPlace& from)
+bool TFileTransfer::Handle(const TPlace& from, const QByteArray& noted)
 {
     if (*from.Name() == '\0') // "/" holds everything, also the target
         return Fail("/", EBUSY);
-    return IsRemoval() ? Discard(from) : Transfer(from, { fFolder, fTarget.Real + '/' + from.Name() });
+    return IsRemoval() ? Discard(from, noted) : Transfer(from, { fFolder, fTarget.Real + '/' + from.Name() });
 }
 
 bool TFileTransfer::Fail(const QByteArray& path, int error)
@@ -258,11 +291,11 @@ bool TFileTransfer::FailToMake(const TPlace& to, int error)
 
 // ---- Trash and deletion
 
-bool TFileTransfer::Discard(const TPlace& place)
+bool TFileTransfer::Discard(const TPlace& place, const QByteArray& noted)
 {
     Advance(place.Path, 1);
     if (Kind == Delete)
-        return Remove(place);
+        return Remove(place, noted);
     const QString path = QFile::decodeName(place.Path);
     const int error = MoveToTrash(place.Folder, path, place.Id, fToCome);
     if (error != NoTrashHere)
@@ -272,7 +305,7 @@ bool TFileTransfer::Discard(const TPlace& place)
 }
 
 // A link that somebody puts in the place of a folder is removed, not followed.
-bool TFileTransfer::Remove(const TPlace& place)
+bool TFileTransfer::Remove(const TPlace& place, const QByteArray& noted)
 {
     constexpr std::chrono::milliseconds Moment(20); // to tell of each takes longer than to delete it
     if (fPause.hasExpired()) {
@@ -281,17 +314,17 @@ bool TFileTransfer::Remove(const TPlace& place)
     }
     if (Stopped)
         return false;
-    const auto noted = Noted.constFind(fPathBefore + place.Path.mid(fNames.Real.size()));
-    if (noted == Noted.cend()) {
+    const auto before = Noted.constFind(noted);
+    if (before == Noted.cend()) {
         if (place.IsGone())
             return true;
         Errors += tr("%1: It has come here meanwhile, so it stays.").arg(QFile::decodeName(place.Path));
         return false;
     }
     const int error = !place.IsMeant()                     ? ESTALE
-        : S_ISDIR(noted->st_mode)                          ? EISDIR
+        : S_ISDIR(before->st_mode)                         ? EISDIR
         : fToCome.OthersNeed(place, TFilesToCome::ForGood) ? EINPROGRESS
-                                                           : place.RemoveFile(&*noted);
+                                                           : place.RemoveFile(&*before);
     if (error == 0 && OnDeleted)
         OnDeleted(KnownPath(place));
     if (error != EISDIR) {
@@ -310,12 +343,12 @@ bool TFileTransfer::Remove(const TPlace& place)
     for (const TOpenFolder::TItem& item : items) {
         if (isRemembered) // unless it is asked anew
             std::ignore = IEIdOfFile(folder.Handle(), item.Name);
-        all = Remove({ folder, place.Path + '/' + item.Name }) && all;
+        all = Remove({ folder, place.Path + '/' + item.Name }, noted + '/' + item.Name) && all;
     }
     return all && (unlinkat(place.Folder.Handle(), place.Name(), AT_REMOVEDIR) == 0 || Fail(place.Path, errno));
 }
 
-void TFileTransfer::Note(const TPlace& place)
+void TFileTransfer::Note(const TPlace& place, const QByteArray& path)
 {
     struct stat now;
     if (Stopped || !place.Read(now))
@@ -325,7 +358,7 @@ void TFileTransfer::Note(const TPlace& place)
     const bool isNew = time(nullptr) - now.st_mtim.tv_sec < Moment;
     if (!drive.WritesAtOnce || (isNew && drive.IsNetwork)) // clouds tell any time until they have the file
         now.st_mtim = {};
-    Noted[place.Path] = now;
+    Noted[path] = now;
     if (!S_ISDIR(now.st_mode))
         return;
     Advance(place.Path, 0);
@@ -333,7 +366,7 @@ void TFileTransfer::Note(const TPlace& place)
     std::vector<TOpenFolder::TItem> items;
     std::ignore = folder.Read(items);
     for (const TOpenFolder::TItem& item : items)
-        Note({ folder, place.Path + '/' + item.Name });
+        Note({ folder, place.Path + '/' + item.Name }, path + '/' + item.Name);
 }
 
 // ---- Copying and moving
@@ -470,7 +503,7 @@ QByteArray TFileTransfer::TextOfLink(const TPlace& link)
     const auto seenFrom = [&text](const QString& folder) {
         return QDir::cleanPath(folder + '/' + QFile::decodeName(text));
     };
-    const QString file = NewPath(seenFrom(fParent.Names.Known), MovedFiles().Since(fMoves));
+    const QString file = NewPath(seenFrom(fParent.Names.Known), MovedFiles().Since(Moves));
     return seenFrom(fTarget.Known) == file ? text : QFile::encodeName(file);
 }
 

@@ -1,10 +1,11 @@
 // Copies, moves, links, trashes or deletes files and whole folders. Runs on a worker thread, without a window.
 // Each chosen one is taken once, when its turn comes. One that isn't there any more, or has been moved elsewhere
-// meanwhile, is left alone and named. A file appears under its name only when it is complete, and an original goes only
-// when its copy is safe and it is unchanged.
+// meanwhile without its folder, is left alone and named. A file appears under its name only when it is complete, and an
+// original goes only when its copy is safe and it is unchanged.
 #pragma once
 
 #include "controls/commands/FollowedFiles.h"
+#include "controls/commands/MovedFiles.h"
 #include "controls/files/transfer/FilesToCome.h"
 #include "controls/files/transfer/LeavingFiles.h"
 #include "platform/OpenFolder.h"
@@ -36,9 +37,12 @@ public:
     TKind Kind = Copy;
     bool IsRemoval() const { return Kind == Trash || Kind == Delete; }
     TFiles Sources, Target; // the latter is the one folder that takes them
-    // What was there when somebody was asked about it, or when the trash refused it. Only this is deleted, while it is
-    // still so, and where it was then.
+    qint64 Moves = MovedFiles().Count(); // done before somebody chose what to delete, or before this copies or moves
+    // What was there when somebody was asked about it, or when the trash refused it: by its name then, in its folder as
+    // that was called when it was chosen. Only this is deleted, while it is still so, and wherever that folder is.
     TFacts Noted;
+    QSet<QString> Spared; // of the given: others have dealt with them
+    QStringList Meant() const; // the rest
 
     std::function<TAnswer(const QString& source, const QString& existing)> OnConflict; // absent: KeepBoth
     std::function<void(const QString& path, int percent)> OnProgress;
@@ -63,8 +67,7 @@ private:
     struct TSource
     {
         qsizetype Number; // among all
-        TFile Home; // the folder in which it was when this was started
-        QByteArray RealHome; // its path then, without links
+        QString Folder; // in which it is to be when its turn comes; its name after so many Moves
     };
 
     TFactsKept Kept() const;
@@ -74,14 +77,16 @@ private:
     TFile Find(qsizetype number); // also in the trash; without an identity when it is missing
     TPlace PlaceOf(const TFile& source); // until the next call
     void Take(const TSource& source);
+    QString NowOf(const QString& folder) const; // what that is called, after so many Moves, is called now
+    bool HasLeft(const QString& folder) const; // the source whose turn it is
     bool IsInTrash(const TFile& missing);
     void TellMissing(qsizetype number);
 
     // These answer whether nothing is left to do.
-    bool Handle(const TPlace& from);
-    bool Discard(const TPlace& place);
-    bool Remove(const TPlace& place);
-    void Note(const TPlace& place);
+    bool Handle(const TPlace& from, const QByteArray& noted);
+    bool Discard(const TPlace& place, const QByteArray& noted);
+    bool Remove(const TPlace& place, const QByteArray& noted);
+    void Note(const TPlace& place, const QByteArray& path);
     bool Transfer(const TPlace& from, TPlace to);
     bool TakeFromElsewhere(const TPlace& from, int error, const std::function<bool(const TPlace& from)>& take);
     bool Make(const TPlace& from, TPlace& to, const struct stat& source, const struct stat* replaced);
@@ -117,10 +122,8 @@ private:
     QSet<QString> fOldNames; // the paths that were there when this began
 
     // The sources
-    qint64 fMoves = 0; // that the suite had done before
     qint64 fMovesBeforeList = 0; // the same of the folder whose turn it is, or of a single file
     TNames fNames; // of the one whose turn it is
-    QByteArray fPathBefore; // of the same: its folder may have got another name since this was started
     std::set<TFileNumber> fOurs; // the files themselves, and what was made of them
     bool fHasSkipped = false; // as the user wants it
     TLeavingFiles fLeaving;

@@ -95,7 +95,7 @@ struct TTransfer
             ShowInformation(Window, Title,
                 QObject::tr("Stopped: %1 of %2 were not, or not wholly, %3.")
                     .arg(Files.Left.size())
-                    .arg(Files.Sources->Given().size())
+                    .arg(Files.Meant().size())
                     .arg(QObject::tr(Undone[Files.Kind])),
                 Files.Left.join('\n'));
     }
@@ -103,10 +103,11 @@ struct TTransfer
 
 void Start(const std::shared_ptr<TTransfer>& transfer);
 
-std::shared_ptr<TTransfer> MakeDeletion(QWidget* window, TFileTransfer::TFiles sources, std::function<void()> done)
+std::shared_ptr<TTransfer> MakeDeletion(
+    QWidget* window, TFileTransfer::TKind kind, TFileTransfer::TFiles sources, std::function<void()> done)
 {
     auto deletion = std::make_shared<TTransfer>(window);
-    deletion->Files.Kind = TFileTransfer::Delete;
+    deletion->Files.Kind = kind;
     deletion->Files.Sources = std::move(sources);
     deletion->Files.OnDeleted = DeletionListener;
     deletion->Done = std::move(done);
@@ -131,15 +132,18 @@ void AskAboutRefused(const std::shared_ptr<TTransfer>& transfer)
         return;
     refused->Facts.insert(files.Noted);
     AskInBar(transfer->Window, transfer->Title, TRefused::Text(), errors, TRefused::Verb(), [=] {
-        QList<TFile> chosen;
-        for (const TFile& file : transfer->Files.Failed)
-            if (transfer->Window && refused->Files.contains(file.Path)) // else it is kept, or another answer has it
-                chosen += refused->Files.take(file.Path);
+        const TFileTransfer& trashed = transfer->Files;
+        const QStringList& all = trashed.Sources->Given();
+        QSet<QString> spared(all.begin(), all.end()), chosen;
+        for (const auto& [given, file] : trashed.Failed.asKeyValueRange())
+            if (transfer->Window && refused->Files.remove(file.Path)) // else it is kept, or another answer has it
+                chosen += given;
         if (chosen.isEmpty())
             return;
-        const auto deletion =
-            MakeDeletion(transfer->Window, std::make_shared<const TFollowedFiles>(chosen), transfer->Done);
+        const auto deletion = MakeDeletion(transfer->Window, TFileTransfer::Delete, trashed.Sources, transfer->Done);
+        deletion->Files.Moves = trashed.Moves;
         deletion->Files.Noted = refused->Facts;
+        deletion->Files.Spared = spared - chosen;
         Start(deletion);
     });
 }
@@ -151,7 +155,7 @@ void Run(const std::shared_ptr<TTransfer>& transfer, TWorker& worker)
     TFileTransfer& files = transfer->Files;
     if (worker.Stopped()) { // the files may still be noted, and its turn didn't come
         files.Stopped = true;
-        files.Left = files.Sources->Given();
+        files.Left = files.Meant();
         return;
     }
     if (!files.IsRemoval()) // later commands get what that leaves
@@ -228,16 +232,16 @@ void StartTransfer(QWidget* window, TFileTransfer::TKind kind, const QStringList
     StartTransfer(window, kind, std::make_shared<const TFollowedFiles>(sources), folder, std::move(done));
 }
 
-std::function<void(bool agreed)> PrepareDeletion(
-    QWidget* window, std::shared_ptr<const TFollowedFiles> sources, std::function<void()> done)
+std::function<void(bool agreed)> PrepareDeletion(QWidget* window, TFileTransfer::TKind kind,
+    std::shared_ptr<const TFollowedFiles> sources, std::function<void()> done)
 {
-    const auto deletion = MakeDeletion(window->window(), std::move(sources), std::move(done));
-    // The deletion waits for this ticket with its own.
-    std::thread([deletion, ticket = TTicket(deletion->Files.Sources->Chosen())] {
-        const TBusyThread busy;
-        ticket.Wait();
-        deletion->Files.NoteSources();
-    }).detach();
+    const auto deletion = MakeDeletion(window->window(), kind, std::move(sources), std::move(done));
+    if (kind == TFileTransfer::Delete) // which waits for this ticket with its own
+        std::thread([deletion, ticket = TTicket(deletion->Files.Sources->Chosen())] {
+            const TBusyThread busy;
+            ticket.Wait();
+            deletion->Files.NoteSources();
+        }).detach();
     return [deletion](bool agreed) {
         if (agreed)
             Start(deletion);

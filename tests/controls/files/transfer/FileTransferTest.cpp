@@ -447,6 +447,73 @@ TEST(FileTransfer, ADeletionGoesOnWhereItsFolderGetsAnotherName)
     EXPECT_EQ(folder.Names("trips"), QStringList());
 }
 
+TEST(FileTransfer, ADeletionFollowsItsFolderButNothingThatHasLeftIt)
+{
+    struct TCase
+    {
+        QStringList Moves; // in turn from and to
+        const char *Album, *Photo; // where the chosen one is by then; empty: it is to go
+    };
+    const TCase cases[] = {
+        { { "Album", "Lake" }, "Lake", "" },
+        { { "Album", "Lake", "Lake", "Sea" }, "Sea", "" },
+        { { "Album", "Year/Album" }, "Year/Album", "" },
+        { { "Album", "aside", "Other", "Album", "aside", "Other" }, "Other", "" },
+        { { "Album/a", "Year/a" }, "Album", "Year/a" },
+        { { "Album/a", "a", "Album", "Lake" }, "Lake", "a" },
+        { { "Album/a", "Year/a", "Album", "Lake", "Year", "Album" }, "Lake", "Album/a" },
+    };
+    enum TWay { ToTrash, AnsweredBefore, NotedLater }; // the last while earlier commands still write to them
+    for (const TWay way : { ToTrash, AnsweredBefore, NotedLater })
+        for (const TCase& meanwhile : cases) {
+            const TTestFolder folder;
+            folder.Write("Other/a", "another");
+            folder.MakeFolder("Year");
+            TFileTransfer transfer;
+            transfer.Kind = way == ToTrash ? TFileTransfer::Trash : TFileTransfer::Delete;
+            transfer.Sources = Follow({ folder.Write("Album/a", "chosen"), folder.Write("Album/in/b") });
+            const TShownFolders shown({ folder.Path(), folder.Path("Album"), folder.Path("Year") });
+            if (way == AnsweredBefore)
+                transfer.NoteSources();
+            for (qsizetype i = 0; i < meanwhile.Moves.size(); i += 2)
+                ASSERT_TRUE(QFile::rename(folder.Path(meanwhile.Moves[i]), folder.Path(meanwhile.Moves[i + 1])));
+            if (way == NotedLater)
+                transfer.NoteSources();
+            transfer.Run();
+            const QString moves = meanwhile.Moves.join(' ') + ' ';
+            const bool isToGo = *meanwhile.Photo == '\0';
+            EXPECT_EQ(transfer.Errors.size(), isToGo ? 0 : 1) << qPrintable(moves + transfer.Errors.join(' '));
+            EXPECT_EQ(folder.Names(meanwhile.Album), QStringList("in")) << qPrintable(moves);
+            EXPECT_EQ(folder.Names(QString(meanwhile.Album) + "/in"), QStringList()) << qPrintable(moves);
+            EXPECT_TRUE(isToGo || folder.Read(meanwhile.Photo) == "chosen") << qPrintable(moves);
+            int others = 0;
+            for (QDirIterator at(folder.Path(), QDir::Files, QDirIterator::Subdirectories); at.hasNext();)
+                others += folder.Read(QDir(folder.Path()).relativeFilePath(at.next())) == "another";
+            EXPECT_EQ(others, 1) << qPrintable(moves);
+        }
+}
+
+// Cards know folders only by their names.
+TEST(FileTransfer, AnotherAlbumThatHasGotTheNameOnACardStays)
+{
+    IsOnCard = true;
+    const auto end = qScopeGuard([] { IsOnCard = false; });
+    for (const auto kind : { TFileTransfer::Trash, TFileTransfer::Delete }) {
+        const TTestFolder folder;
+        folder.Write("Album/a");
+        folder.Write("Other/b");
+        const TShownFolders shown({ folder.Path() });
+        TFileTransfer transfer;
+        transfer.Kind = kind;
+        transfer.Sources = Follow({ folder.Path("Album") });
+        transfer.NoteSources();
+        ASSERT_TRUE(QFile::rename(folder.Path("Album"), folder.Path("Lake")));
+        ASSERT_TRUE(QFile::rename(folder.Path("Other"), folder.Path("Album")));
+        transfer.Run();
+        EXPECT_EQ(folder.Names("Album"), QStringList("b"));
+    }
+}
+
 TEST(FileTransfer, AFolderHasItsNewNameAtOnceButOnSharesWhenTheFilesInItAreWritten)
 {
     const auto end = qScopeGuard([moment = MomentForDisk] {
