@@ -69,6 +69,19 @@ TFollowedFiles::TFollowedFiles(const QList<TFile>& files)
         fGiven += file.Path;
 }
 
+TFollowedFiles TFollowedFiles::Only(const QSet<QString>& given) const
+{
+    TFollowedFiles some = *this;
+    some.fGiven.clear();
+    some.fFiles.clear();
+    for (qsizetype i = 0; i < fGiven.size(); ++i)
+        if (given.contains(fGiven[i])) {
+            some.fGiven += fGiven[i];
+            some.fFiles += fFiles[i];
+        }
+    return some;
+}
+
 QStringList TFollowedFiles::Names() const
 {
     QStringList names = fGiven;

@@ -7,6 +7,7 @@
 #include "platform/FileId.h"
 
 #include <QList>
+#include <QSet>
 #include <QStringList>
 
 #include <chrono>
@@ -21,6 +22,8 @@ public:
 
     const QList<TFile>& Chosen() const { return fFiles; } // without an identity where nothing had the name
     const QStringList& Given() const { return fGiven; } // their names then
+    qint64 Moves() const { return fMoves; } // that were done before
+    TFollowedFiles Only(const QSet<QString>& given) const; // these of them
     QStringList Names() const; // that they have now as far as is known: the disk isn't asked
     TFile File(qsizetype index) const; // without a path when it is missing
     QString Path(qsizetype index) const { return File(index).Path; }
@@ -42,7 +45,7 @@ private:
     QStringList fGiven;
     QList<TFile> fFiles;
     std::chrono::system_clock::time_point fTime = std::chrono::system_clock::now();
-    qint64 fMoves; // that were done before
+    qint64 fMoves;
 };
 
 [[nodiscard]] QString WhyMissing(const QString& given); // a sentence without the name

@@ -238,21 +238,23 @@ bool DeleteFiles(QWidget* window, const QList<TFile>& files, bool permanently, s
     if (files.isEmpty())
         return false;
     const auto chosen = std::make_shared<const TFollowedFiles>(files);
-    const auto decide =
-        PrepareDeletion(window, permanently ? TFileTransfer::Delete : TFileTransfer::Trash, chosen, std::move(done));
     const QStringList& paths = chosen->Given();
     const QString what =
         paths.size() == 1 ? '"' + paths[0].section('/', -1) + '"' : tr("these %1 items").arg(paths.size());
     const QString folders = RunBriefly(
         *window, [files] { return FoldersText(files); },
         [](const QString&) {}).value_or(tr("Their volume doesn't answer yet. There may be folders among them."));
-    bool agreed = true;
-    if (permanently)
-        agreed = Confirm(window, tr("Delete"), tr("Delete %1 for good?").arg(what),
+    if (permanently) {
+        const auto decide = PrepareDeletion(window, chosen, std::move(done));
+        const bool agreed = Confirm(window, tr("Delete"), tr("Delete %1 for good?").arg(what),
             (folders + '\n' + tr("This can't be undone.")).trimmed(), tr("&Delete"));
-    else if (!folders.isEmpty())
-        agreed = Confirm(window, tr("Delete"), tr("Move %1 to the trash?").arg(what), folders, tr("&Move to Trash"));
-    decide(agreed);
+        decide(agreed);
+        return agreed;
+    }
+    const bool agreed = folders.isEmpty()
+        || Confirm(window, tr("Delete"), tr("Move %1 to the trash?").arg(what), folders, tr("&Move to Trash"));
+    if (agreed)
+        StartTransfer(window, TFileTransfer::Trash, chosen, {}, std::move(done));
     return agreed;
 }
 

@@ -1,5 +1,6 @@
 #include "controls/files/transfer/FileTransfer.h"
 
+#include "controls/commands/MovedFiles.h"
 #include "controls/commands/Translate.h"
 #include "controls/files/transfer/FileCopy.h"
 #include "controls/files/transfer/Trash.h"
@@ -72,18 +73,17 @@ void TFileTransfer::Announce()
 
 void TFileTransfer::NoteSources()
 {
-    std::ignore = MovedFiles().Count(); // to hear of all
+    HearMoves();
     for (const TFile& file : Sources->Chosen())
         if (const QString folder = FolderOf(file.Path); !Stopped)
             Note(PlaceOf({ NowOf(folder) + file.Path.sliced(folder.size()), file.Id }), QFile::encodeName(file.Path));
     fParent = {}; // its volume may be taken out until the answer
 }
 
-QStringList TFileTransfer::Meant() const
+void TFileTransfer::HearMoves()
 {
-    QStringList meant = Sources->Given();
-    meant.removeIf([this](const QString& path) { return Spared.contains(path); });
-    return meant;
+    const qint64 now = MovedFiles().Count();
+    fMoves = IsRemoval() ? Sources->Moves() : now;
 }
 
 void TFileTransfer::Run()
@@ -92,9 +92,7 @@ void TFileTransfer::Run()
         fToCome.Clear();
         fParent = {}; // the same while it is asked about what was refused
     });
-    const qint64 before = MovedFiles().Count(); // a deletion, too, hears of all by that
-    if (!IsRemoval())
-        Moves = before;
+    HearMoves();
     if (!IsRemoval() && !OpenTarget())
         return;
     for (const TSource& source : FindSources())
@@ -146,7 +144,7 @@ std::vector<TFileTransfer::TSource> TFileTransfer::FindSources()
 {
     const QStringList& all = Sources->Given();
     const QSet<QString> paths(all.begin(), all.end());
-    QSet<QString> met = Spared;
+    QSet<QString> met;
     std::vector<TSource> sources, links;
     qint64 total = 0;
     for (qsizetype number = 0; number < all.size(); ++number) {
@@ -236,7 +234,7 @@ void TFileTransfer::Take(const TSource& source)
 
 QString TFileTransfer::NowOf(const QString& folder) const
 {
-    return NewPath(folder, MovedFiles().HeardSince(Moves));
+    return NewPath(folder, MovedFiles().HeardSince(fMoves));
 }
 
 // Of a copy, that doesn't matter.
@@ -503,7 +501,7 @@ QByteArray TFileTransfer::TextOfLink(const TPlace& link)
     const auto seenFrom = [&text](const QString& folder) {
         return QDir::cleanPath(folder + '/' + QFile::decodeName(text));
     };
-    const QString file = NewPath(seenFrom(fParent.Names.Known), MovedFiles().Since(Moves));
+    const QString file = NewPath(seenFrom(fParent.Names.Known), MovedFiles().Since(fMoves));
     return seenFrom(fTarget.Known) == file ? text : QFile::encodeName(file);
 }
 

@@ -5,7 +5,6 @@
 #pragma once
 
 #include "controls/commands/FollowedFiles.h"
-#include "controls/commands/MovedFiles.h"
 #include "controls/files/transfer/FilesToCome.h"
 #include "controls/files/transfer/LeavingFiles.h"
 #include "platform/OpenFolder.h"
@@ -37,12 +36,9 @@ public:
     TKind Kind = Copy;
     bool IsRemoval() const { return Kind == Trash || Kind == Delete; }
     TFiles Sources, Target; // the latter is the one folder that takes them
-    qint64 Moves = MovedFiles().Count(); // done before somebody chose what to delete, or before this copies or moves
     // What was there when somebody was asked about it, or when the trash refused it: by its name then, in its folder as
     // that was called when it was chosen. Only this is deleted, while it is still so, and wherever that folder is.
     TFacts Noted;
-    QSet<QString> Spared; // of the given: others have dealt with them
-    QStringList Meant() const; // the rest
 
     std::function<TAnswer(const QString& source, const QString& existing)> OnConflict; // absent: KeepBoth
     std::function<void(const QString& path, int percent)> OnProgress;
@@ -67,9 +63,10 @@ private:
     struct TSource
     {
         qsizetype Number; // among all
-        QString Folder; // in which it is to be when its turn comes; its name after so many Moves
+        QString Folder; // that it is to be in when its turn comes, as it was called after fMoves
     };
 
+    void HearMoves();
     TFactsKept Kept() const;
     bool TakesFiles() const { return Kind == Copy || Kind == Move; }
     bool OpenTarget();
@@ -77,8 +74,8 @@ private:
     TFile Find(qsizetype number); // also in the trash; without an identity when it is missing
     TPlace PlaceOf(const TFile& source); // until the next call
     void Take(const TSource& source);
-    QString NowOf(const QString& folder) const; // what that is called, after so many Moves, is called now
-    bool HasLeft(const QString& folder) const; // the source whose turn it is
+    QString NowOf(const QString& folder) const; // its name, from the one that it had after fMoves
+    bool HasLeft(const QString& folder) const; // the source whose turn it is, not with that
     bool IsInTrash(const TFile& missing);
     void TellMissing(qsizetype number);
 
@@ -122,6 +119,7 @@ private:
     QSet<QString> fOldNames; // the paths that were there when this began
 
     // The sources
+    qint64 fMoves = 0; // done before somebody chose what to delete, or before this copies or moves
     qint64 fMovesBeforeList = 0; // the same of the folder whose turn it is, or of a single file
     TNames fNames; // of the one whose turn it is
     std::set<TFileNumber> fOurs; // the files themselves, and what was made of them

@@ -95,7 +95,7 @@ struct TTransfer
             ShowInformation(Window, Title,
                 QObject::tr("Stopped: %1 of %2 were not, or not wholly, %3.")
                     .arg(Files.Left.size())
-                    .arg(Files.Meant().size())
+                    .arg(Files.Sources->Given().size())
                     .arg(QObject::tr(Undone[Files.Kind])),
                 Files.Left.join('\n'));
     }
@@ -103,11 +103,10 @@ struct TTransfer
 
 void Start(const std::shared_ptr<TTransfer>& transfer);
 
-std::shared_ptr<TTransfer> MakeDeletion(
-    QWidget* window, TFileTransfer::TKind kind, TFileTransfer::TFiles sources, std::function<void()> done)
+std::shared_ptr<TTransfer> MakeDeletion(QWidget* window, TFileTransfer::TFiles sources, std::function<void()> done)
 {
     auto deletion = std::make_shared<TTransfer>(window);
-    deletion->Files.Kind = kind;
+    deletion->Files.Kind = TFileTransfer::Delete;
     deletion->Files.Sources = std::move(sources);
     deletion->Files.OnDeleted = DeletionListener;
     deletion->Done = std::move(done);
@@ -132,18 +131,15 @@ void AskAboutRefused(const std::shared_ptr<TTransfer>& transfer)
         return;
     refused->Facts.insert(files.Noted);
     AskInBar(transfer->Window, transfer->Title, TRefused::Text(), errors, TRefused::Verb(), [=] {
-        const TFileTransfer& trashed = transfer->Files;
-        const QStringList& all = trashed.Sources->Given();
-        QSet<QString> spared(all.begin(), all.end()), chosen;
-        for (const auto& [given, file] : trashed.Failed.asKeyValueRange())
+        QSet<QString> chosen;
+        for (const auto& [given, file] : transfer->Files.Failed.asKeyValueRange())
             if (transfer->Window && refused->Files.remove(file.Path)) // else it is kept, or another answer has it
                 chosen += given;
         if (chosen.isEmpty())
             return;
-        const auto deletion = MakeDeletion(transfer->Window, TFileTransfer::Delete, trashed.Sources, transfer->Done);
-        deletion->Files.Moves = trashed.Moves;
+        const auto deletion = MakeDeletion(transfer->Window,
+            std::make_shared<const TFollowedFiles>(transfer->Files.Sources->Only(chosen)), transfer->Done);
         deletion->Files.Noted = refused->Facts;
-        deletion->Files.Spared = spared - chosen;
         Start(deletion);
     });
 }
@@ -155,7 +151,7 @@ void Run(const std::shared_ptr<TTransfer>& transfer, TWorker& worker)
     TFileTransfer& files = transfer->Files;
     if (worker.Stopped()) { // the files may still be noted, and its turn didn't come
         files.Stopped = true;
-        files.Left = files.Meant();
+        files.Left = files.Sources->Given();
         return;
     }
     if (!files.IsRemoval()) // later commands get what that leaves
@@ -189,6 +185,14 @@ TTicket::TUse UseOf(const TFileTransfer& files)
     return isMove && std::ranges::all_of(files.Sources->Chosen(), staysOnVolume) ? TTicket::Moves : TTicket::Writes;
 }
 
+// A dialog in which files were deleted may be closed before they have gone.
+QWidget* WindowThatStays(QWidget* window)
+{
+    while (window && window->isModal() && window->parentWidget())
+        window = window->parentWidget()->window();
+    return window;
+}
+
 void Start(const std::shared_ptr<TTransfer>& transfer)
 {
     transfer->Title = QObject::tr(Titles[transfer->Files.Kind]);
@@ -216,7 +220,7 @@ void Start(const std::shared_ptr<TTransfer>& transfer)
                 transfer->Files.Errors);
     };
     const bool isBrief = transfer->Files.Kind == TFileTransfer::Trash && transfer->Files.Sources->Given().size() == 1;
-    transfer->Line = RunWithProgress(isBrief ? nullptr : transfer->Window.data(), transfer->Title, work, end);
+    transfer->Line = RunWithProgress(isBrief ? nullptr : WindowThatStays(transfer->Window), transfer->Title, work, end);
 }
 
 } // namespace
@@ -232,16 +236,16 @@ void StartTransfer(QWidget* window, TFileTransfer::TKind kind, const QStringList
     StartTransfer(window, kind, std::make_shared<const TFollowedFiles>(sources), folder, std::move(done));
 }
 
-std::function<void(bool agreed)> PrepareDeletion(QWidget* window, TFileTransfer::TKind kind,
-    std::shared_ptr<const TFollowedFiles> sources, std::function<void()> done)
+std::function<void(bool agreed)> PrepareDeletion(
+    QWidget* window, std::shared_ptr<const TFollowedFiles> sources, std::function<void()> done)
 {
-    const auto deletion = MakeDeletion(window->window(), kind, std::move(sources), std::move(done));
-    if (kind == TFileTransfer::Delete) // which waits for this ticket with its own
-        std::thread([deletion, ticket = TTicket(deletion->Files.Sources->Chosen())] {
-            const TBusyThread busy;
-            ticket.Wait();
-            deletion->Files.NoteSources();
-        }).detach();
+    const auto deletion = MakeDeletion(window->window(), std::move(sources), std::move(done));
+    // The deletion waits for this ticket with its own.
+    std::thread([deletion, ticket = TTicket(deletion->Files.Sources->Chosen())] {
+        const TBusyThread busy;
+        ticket.Wait();
+        deletion->Files.NoteSources();
+    }).detach();
     return [deletion](bool agreed) {
         if (agreed)
             Start(deletion);

@@ -15,11 +15,10 @@ void StartTransfer(QWidget* window, TFileTransfer::TKind kind, std::shared_ptr<c
 void StartTransfer(QWidget* window, TFileTransfer::TKind kind, const QStringList& sources, const QString& folder,
     std::function<void()> done = {});
 
-// Before the question whether to delete them, as soon as they are chosen; the answer goes to what this returns. What is
-// to be deleted for good is noted beside the question, once earlier commands are done with it, and nothing goes that
-// comes, changes or moves meanwhile.
-[[nodiscard]] std::function<void(bool agreed)> PrepareDeletion(QWidget* window, TFileTransfer::TKind kind,
-    std::shared_ptr<const TFollowedFiles> sources, std::function<void()> done);
+// Before the question whether to delete them for good: what is there is noted beside it, once earlier commands are done
+// with them. The answer goes to what this returns, and nothing that comes, changes or moves meanwhile is deleted.
+[[nodiscard]] std::function<void(bool agreed)> PrepareDeletion(
+    QWidget* window, std::shared_ptr<const TFollowedFiles> sources, std::function<void()> done);
 
 // Whoever gives files a star, label, text or name, or moves them, keeps them: when the trash refuses them, or has done
 // so, they aren't asked about.

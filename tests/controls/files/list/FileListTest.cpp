@@ -439,7 +439,7 @@ TEST_F(FileList, DeleteForGoodIsForWhatIsStillAsItWasRefused)
     EXPECT_EQ(
         Folder.Names(), QStringList({ "f0000.txt", "f0004.txt", "f0005.txt", "f_filled", "f_rated", "kept.txt" }));
     EXPECT_EQ(Folder.Names("f_rated") + Folder.Names("f_filled"), QStringList({ "a", "b" }));
-    EXPECT_EQ(BoxInBar()->informativeText().count("It has"), 3) << qPrintable(BoxInBar()->informativeText());
+    EXPECT_EQ(BoxInBar()->informativeText().count("It has"), 4) << qPrintable(BoxInBar()->informativeText());
     delete BoxInBar();
 }
 
