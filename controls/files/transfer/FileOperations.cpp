@@ -229,7 +229,7 @@ std::optional<QString> RenameInTurn(QObject& asker, const TFile& file, const std
     };
     const std::optional<QString> problem = RunBriefly(asker, work, late);
     if (QWidget* const window = QApplication::activeWindow(); window && !problem)
-        ShowNote(*window, tr("The new name follows when earlier changes there are written."));
+        ShowNote(*window, tr("The new name follows: the drive is still busy."));
     return problem;
 }
 

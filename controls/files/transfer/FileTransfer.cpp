@@ -195,8 +195,7 @@ TPlace TFileTransfer::PlaceOf(const TFile& source)
         fLeaving.Remove(); // from the old one
         const QString real = QFileInfo(folder).canonicalFilePath();
         const QByteArray path = QFile::encodeName(real.isEmpty() || real.endsWith('/') ? folder : real + '/');
-        fParent = { { path, folder }, TakesFiles() ? fToCome.Open(path.chopped(1)) : TOpenFolder(path), {} };
-        fParent.Id = IEIdOfFile(fParent.Folder.Handle());
+        fParent = { { path, folder }, TakesFiles() ? fToCome.Open(path.chopped(1)) : TOpenFolder(path) };
         struct statvfs volume;
         fParent.IsReadOnly = fstatvfs(fParent.Folder.Handle(), &volume) == 0 && (volume.f_flag & ST_RDONLY) != 0;
     }
@@ -217,7 +216,7 @@ void TFileTransfer::Take(const TSource& source)
     const TPlace from = PlaceOf(now);
     fNames = { from.Path, now.Path };
     const QByteArray noted = QFile::encodeName(source.Folder) + from.Name();
-    if (HasLeft(source.Folder)) {
+    if (HasLeft(source, now.Id)) {
         Errors += tr("%1: It has been moved here meanwhile, so it stays.").arg(now.Path);
         fToCome.NoteTaken(from);
     } else if (Kind == Trash && fToCome.OthersNeed(from, TFilesToCome::ToTrash)) {
@@ -237,13 +236,13 @@ QString TFileTransfer::NowOf(const QString& folder) const
     return NewPath(folder, MovedFiles().HeardSince(fMoves));
 }
 
-// Of a copy, that doesn't matter.
-bool TFileTransfer::HasLeft(const QString& folder) const
+bool TFileTransfer::HasLeft(const TSource& source, const TFileId& id) const
 {
     const QString& now = fParent.Names.Known;
-    if (Kind == Copy || Kind == Link || (Kind == Move && now == folder)) // which has done many moves itself
+    if (Kind == Copy || Kind == Link || (Kind == Move && now == source.Folder)) // which has done many moves itself
         return false;
-    return now != NowOf(folder);
+    const TFileId& chosen = Sources->Chosen()[source.Number].Id;
+    return now != NowOf(source.Folder) || (IsRemoval() && chosen.Exists() && chosen.Volume != id.Volume);
 }
 
 // Since this began: alone, or with its folder or one above.
@@ -316,7 +315,7 @@ bool TFileTransfer::Remove(const TPlace& place, const QByteArray& noted)
     if (before == Noted.cend()) {
         if (place.IsGone())
             return true;
-        Errors += tr("%1: It has come here meanwhile, so it stays.").arg(QFile::decodeName(place.Path));
+        Errors += tr("%1: It has got this name meanwhile, so it stays.").arg(QFile::decodeName(place.Path));
         return false;
     }
     const int error = !place.IsMeant()                     ? ESTALE

@@ -75,7 +75,8 @@ private:
     TPlace PlaceOf(const TFile& source); // until the next call
     void Take(const TSource& source);
     QString NowOf(const QString& folder) const; // its name, from the one that it had after fMoves
-    bool HasLeft(const QString& folder) const; // the source whose turn it is, not with that
+    // Whether it was moved alone, or to another volume, where it may be the only copy. A copy doesn't mind.
+    bool HasLeft(const TSource& source, const TFileId& id) const;
     bool IsInTrash(const TFile& missing);
     void TellMissing(qsizetype number);
 
@@ -106,7 +107,6 @@ private:
     {
         TNames Names;
         TOpenFolder Folder;
-        TFileId Id;
         bool IsReadOnly = false; // as a disc, on which everything stays
     } fParent; // of the last source, since many lie in one
 

@@ -34,7 +34,7 @@ QString SizeAndDate(const QString& path)
 // As they were when they were refused the last time: nobody may have meant them as they are when the answer comes.
 struct TRefused
 {
-    QHash<QString, TFile> Files; // by path
+    QSet<QString> Files; // their paths
     TFileTransfer::TFacts Facts;
     QSet<QString> Kept; // since their last Delete, and the folders that they are in
 
@@ -116,7 +116,7 @@ std::shared_ptr<TTransfer> MakeDeletion(QWidget* window, TFileTransfer::TFiles s
 void AskAboutRefused(const std::shared_ptr<TTransfer>& transfer)
 {
     const TFileTransfer& files = transfer->Files;
-    if (files.Failed.isEmpty() || !transfer->Window) // the program ends
+    if (files.Failed.isEmpty() || !transfer->Window) // it was closed
         return ShowFailures(transfer->Window, transfer->Title, TRefused::Text(), files.Errors);
     const auto refused = transfer->Refused;
     QSet<QString> kept;
@@ -124,7 +124,7 @@ void AskAboutRefused(const std::shared_ptr<TTransfer>& transfer)
         if (refused->Kept.contains(given) || refused->Kept.contains(file.Path))
             kept += file.Path;
         else
-            refused->Files[file.Path] = file;
+            refused->Files += file.Path;
     QStringList errors = files.Errors;
     errors.removeIf([&kept](const QString& line) { return kept.contains(FileOf(line)); });
     if (errors.isEmpty())

@@ -559,8 +559,14 @@ TEST(FileTransfer, MovingBetweenVolumesCopiesThenRemoves)
                 && QFile::exists(folder.Path(name)))
                 kept += name;
     };
+    TFileTransfer asked; // whether to delete one for good
+    asked.Kind = TFileTransfer::Delete;
+    asked.Sources = Follow({ folder.Path("album/b.txt") });
+    asked.NoteSources();
     EXPECT_EQ(Transfer(TFileTransfer::Move, { folder.Path("album") }, other.path()), QStringList());
     OnSync = {};
+    asked.Run();
+    EXPECT_EQ(asked.Errors.size(), 1); // the answer was for the copy here
     EXPECT_EQ(kept, QStringList({ "album", "album/a.txt", "album/b.txt" }));
     EXPECT_EQ(albumWritten, 1);
     EXPECT_TRUE(QFile::exists(other.filePath("album/a.txt")));
