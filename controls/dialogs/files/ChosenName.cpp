@@ -18,40 +18,6 @@ bool HoldsFile(const QFileSystemModel& files, const QModelIndexList& rows)
     return std::ranges::any_of(rows, [&files](const QModelIndex& row) { return !files.isDir(row); });
 }
 
-// Enter in a list is for the name, which tells of the marked files or of the one that has gone, not for the row that
-// the keys are on. Only a marked folder is entered.
-class TEnterForName : public QObject
-{
-public:
-    TEnterForName(QAbstractItemView& list, const QFileSystemModel& files, const QLineEdit& name)
-        : QObject(&list)
-        , fList(list)
-        , fFiles(files)
-        , fName(name)
-    {
-        list.installEventFilter(this);
-    }
-
-protected:
-    bool eventFilter(QObject*, QEvent* event) override
-    {
-        if (event->type() != QEvent::KeyPress || !fList.hasFocus() || fName.text().isEmpty()) // or a file is renamed
-            return false;
-        const int key = static_cast<QKeyEvent*>(event)->key();
-        const QModelIndexList marked = fList.selectionModel()->selectedRows();
-        const bool isForName =
-            (key == Qt::Key_Return || key == Qt::Key_Enter) && (marked.isEmpty() || HoldsFile(fFiles, marked));
-        if (isForName)
-            event->ignore(); // the dialog gets it
-        return isForName;
-    }
-
-private:
-    const QAbstractItemView& fList;
-    const QFileSystemModel& fFiles;
-    const QLineEdit& fName;
-};
-
 // Whoever opens all that is marked means the photos: Qt would go into the first folder among them.
 void UnmarkFoldersAmongFiles(const QFileSystemModel& files, QItemSelectionModel& marked)
 {
@@ -69,6 +35,44 @@ void UnmarkFoldersAmongFiles(const QFileSystemModel& files, QItemSelectionModel&
     if (!folders.isEmpty())
         marked.select(folders, QItemSelectionModel::Deselect | QItemSelectionModel::Rows);
 }
+
+// Enter in a list is for the name, which tells of the marked files or of the one that has gone, not for the row that
+// the keys are on. Only a marked folder is entered.
+class TEnterForName : public QObject
+{
+public:
+    TEnterForName(QAbstractItemView& list, const QFileSystemModel& files, QLineEdit& name)
+        : QObject(&list)
+        , fList(list)
+        , fFiles(files)
+        , fName(name)
+    {
+        list.installEventFilter(this);
+        name.installEventFilter(this);
+    }
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override
+    {
+        const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->key() : 0;
+        if (key != Qt::Key_Return && key != Qt::Key_Enter)
+            return false;
+        if (watched == &fName)
+            UnmarkFoldersAmongFiles(fFiles, *fList.selectionModel());
+        if (!fList.hasFocus() || fName.text().isEmpty()) // or a file is renamed
+            return false;
+        const QModelIndexList marked = fList.selectionModel()->selectedRows();
+        const bool isForName = marked.isEmpty() || HoldsFile(fFiles, marked);
+        if (isForName)
+            event->ignore(); // the dialog gets it
+        return isForName;
+    }
+
+private:
+    const QAbstractItemView& fList;
+    const QFileSystemModel& fFiles;
+    const QLineEdit& fName;
+};
 
 // Each file that comes or goes fills Qt's list of proposals anew, and the arrow keys would begin at its top again.
 void KeepProposal(const QLineEdit& name, QCompleter& proposals)
@@ -94,7 +98,7 @@ QString WithoutSpacesAtEnd(QString name)
 void KeepChosenName(QFileDialog& dialog)
 {
     auto* const files = dialog.findChild<QFileSystemModel*>();
-    const auto* const name = dialog.findChild<QLineEdit*>("fileNameEdit");
+    auto* const name = dialog.findChild<QLineEdit*>("fileNameEdit");
     if (!files || !name)
         return;
     // When the marked file goes, Qt's lists mark the one beside it, unless the selection hears of it before they do.

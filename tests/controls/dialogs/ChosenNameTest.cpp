@@ -153,15 +153,18 @@ TEST_F(ChosenName, WhatWasAgreedToCounts)
 
 TEST_F(ChosenName, WhoOpensAllThatIsMarkedGetsTheFiles)
 {
-    for (const bool byKey : { false, true }) {
+    enum TWay { ByButton, InList, InName };
+    for (const TWay way : { ByButton, InList, InName }) {
         QFileDialog& dialog = Open(QFileDialog::ExistingFiles);
         for (const char* name : { "Album", "Beach" })
             Folder->MakeFolder(name);
         EXPECT_TRUE(WaitFor([&] { return Listed() == "AlbumBeachabcd"; }));
         Click(0);
         List().selectAll();
-        byKey ? QTest::keyClick(&List(), Qt::Key_Return)
-              : dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Open)->click();
+        if (way == ByButton)
+            dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Open)->click();
+        else
+            QTest::keyClick(way == InList ? static_cast<QWidget*>(&List()) : &Name(), Qt::Key_Return);
         EXPECT_EQ(dialog.result(), QDialog::Accepted);
         EXPECT_EQ(dialog.selectedFiles().size(), 4);
     }
