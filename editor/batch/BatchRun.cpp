@@ -338,7 +338,7 @@ private:
         ForEachInWindow(names, [&](qsizetype index) {
             TMDIChild& document = *documents[index];
             fFrame.Activate(document);
-            fJob.Lossless ? Transform(document, names[index]) : ApplyBatchActions(document, names[index]);
+            fJob.Lossless ? Transform(document, names[index]) : ApplyBatchActions(document);
             finished += &document;
         });
         const auto unsaved = std::ranges::count_if(finished, &TMDIChild::HasUnsavedWork);
@@ -368,7 +368,7 @@ private:
             Fail(tr("The file is gone, or it holds another picture now."));
     }
 
-    // Before it is written to: who renames a photo while something is asked may want to keep it.
+    // Before it is replaced: who renames a photo while something is asked may want to keep it.
     static void RequireFile(TMDIChild& document, const QString& asked)
     {
         RequireFile(document);
@@ -376,7 +376,7 @@ private:
             Fail(tr("It was renamed meanwhile, and stays as it is."));
     }
 
-    void ApplyBatchActions(TMDIChild& document, const QString& asked)
+    void ApplyBatchActions(TMDIChild& document)
     {
         for (const TBatchStep& step : fJob.Steps) {
             if (step.RunOnFile) {
@@ -386,7 +386,7 @@ private:
                            "without."));
                     continue;
                 }
-                RequireFile(document, asked);
+                RequireFile(document);
                 step.RunOnFile(document.FileName());
             }
             fFrame.Edit(step.Caption, [&](TZidarUdProc& proc) { step.Run(proc, document.IO().Params()); });

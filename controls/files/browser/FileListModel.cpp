@@ -458,8 +458,8 @@ bool TFileListModel::Rename(int row, const QString& newName, QString* error, con
     if (newName == old->Name)
         return true;
     KeepRefused({ old->Path() });
-    const auto rename = [old, newName, seen] {
-        return IEHoldsWhatWasSeen(seen) ? RenameFile(old->File(), newName, old->ForeignName) : WhyMissing(seen.Path);
+    const auto rename = [old, newName, seen](const TFile& file) {
+        return IEHoldsWhatWasSeen(seen) ? RenameFile(file, newName, old->ForeignName) : WhyMissing(seen.Path);
     };
     const auto late = [this](const QString& problem) {
         if (!problem.isEmpty())

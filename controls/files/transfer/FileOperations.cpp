@@ -220,12 +220,12 @@ QString MakeNewFolder(const QString& parent, QString& made)
     }
 }
 
-std::optional<QString> RenameInTurn(QObject& asker, const TFile& file, const std::function<QString()>& rename,
-    const std::function<void(const QString& problem)>& late)
+std::optional<QString> RenameInTurn(
+    QObject& asker, const TFile& file, const TRename& rename, const std::function<void(const QString& problem)>& late)
 {
-    const auto work = [rename, ticket = TTicket({ file }, TTicket::Moves)] {
+    const auto work = [file, rename, moves = MovedFiles().Count(), ticket = TTicket({ file }, TTicket::Moves)] {
         ticket.Wait();
-        return rename();
+        return rename(NewFile(file, MovedFiles().Since(moves)));
     };
     const std::optional<QString> problem = RunBriefly(asker, work, late);
     if (QWidget* const window = QApplication::activeWindow(); window && !problem)

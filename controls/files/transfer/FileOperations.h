@@ -23,8 +23,9 @@ QString MakeNewFolder(const QString& parent, QString& made); // "New Folder", "N
 
 // F2: as RunBriefly, once earlier commands are done with the file, and says so where that takes longer. A folder
 // doesn't wait for what they write in it, but where that would fail (TTicket::Moves).
-std::optional<QString> RenameInTurn(QObject& asker, const TFile& file, const std::function<QString()>& rename,
-    const std::function<void(const QString& problem)>& late);
+using TRename = std::function<QString(const TFile& file)>; // which may have got another name by an earlier F2
+std::optional<QString> RenameInTurn(
+    QObject& asker, const TFile& file, const TRename& rename, const std::function<void(const QString& problem)>& late);
 
 // To the trash, or for good. Asks first for the latter, and for folders; false when the answer is no. Errors are shown
 // over `window`, after `done`.

@@ -210,13 +210,15 @@ void TFileTransfer::Take(const TSource& source)
         return;
     }
     fMovesBeforeList = MovedFiles().CountTold(); // to hear of all takes as long as to move a file
-    const TFile now = Find(source.Number);
+    TFile now = Find(source.Number);
+    if (HasLeft(source, now)) // or its folder gets another name in this moment
+        now = Find(source.Number);
     if (!now.Id.Exists())
         return TellMissing(source.Number);
     const TPlace from = PlaceOf(now);
     fNames = { from.Path, now.Path };
     const QByteArray noted = QFile::encodeName(source.Folder) + from.Name();
-    if (HasLeft(source, now.Id)) {
+    if (HasLeft(source, now)) {
         Errors += tr("%1: It has been moved here meanwhile, so it stays.").arg(now.Path);
         fToCome.NoteTaken(from);
     } else if (Kind == Trash && fToCome.OthersNeed(from, TFilesToCome::ToTrash)) {
@@ -236,13 +238,13 @@ QString TFileTransfer::NowOf(const QString& folder) const
     return NewPath(folder, MovedFiles().HeardSince(fMoves));
 }
 
-bool TFileTransfer::HasLeft(const TSource& source, const TFileId& id) const
+bool TFileTransfer::HasLeft(const TSource& source, const TFile& now) const
 {
-    const QString& now = fParent.Names.Known;
-    if (Kind == Copy || Kind == Link || (Kind == Move && now == source.Folder)) // which has done many moves itself
+    const QString folder = FolderOf(now.Path);
+    if (Kind == Copy || Kind == Link || (Kind == Move && folder == source.Folder)) // which has done many moves itself
         return false;
     const TFileId& chosen = Sources->Chosen()[source.Number].Id;
-    return now != NowOf(source.Folder) || (IsRemoval() && chosen.Exists() && chosen.Volume != id.Volume);
+    return folder != NowOf(source.Folder) || (IsRemoval() && chosen.Exists() && chosen.Volume != now.Id.Volume);
 }
 
 // Since this began: alone, or with its folder or one above.

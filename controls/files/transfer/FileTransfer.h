@@ -76,7 +76,7 @@ private:
     void Take(const TSource& source);
     QString NowOf(const QString& folder) const; // its name, from the one that it had after fMoves
     // Whether it was moved alone, or to another volume, where it may be the only copy. A copy doesn't mind.
-    bool HasLeft(const TSource& source, const TFileId& id) const;
+    bool HasLeft(const TSource& source, const TFile& now) const;
     bool IsInTrash(const TFile& missing);
     void TellMissing(qsizetype number);
 

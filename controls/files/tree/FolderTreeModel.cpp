@@ -336,7 +336,7 @@ bool TFolderTreeModel::setData(const QModelIndex& index, const QVariant& value, 
 {
     if (role != Qt::EditRole || IsRoot(index) || value.toString() == NodeOf(index)->Entry.Name)
         return false;
-    const auto rename = [folder = File(index), name = value.toString()] { return RenameFile(folder, name); };
+    const auto rename = [name = value.toString()](const TFile& folder) { return RenameFile(folder, name); };
     const auto end = [this, folder = QPersistentModelIndex(index), name = value.toString()](const QString& problem) {
         if (!problem.isEmpty())
             Q_EMIT RenameFailed(problem);

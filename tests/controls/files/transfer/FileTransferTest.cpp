@@ -529,12 +529,16 @@ TEST(FileTransfer, AFolderHasItsNewNameAtOnceButOnSharesWhenTheFilesInItAreWritt
         if (isOnShare)
             MomentForDisk = 50;
         QObject list;
-        const auto problem = RenameInTurn(
-            list, album, [album] { return RenameFile(album, "Lake"); }, [](const QString&) {});
-        EXPECT_EQ(problem, isOnShare ? std::nullopt : std::optional(QString()));
+        const auto giveName = [&](const char* name) {
+            return RenameInTurn(
+                list, album, [name](const TFile& now) { return RenameFile(now, name); }, [](const QString&) {});
+        };
+        EXPECT_EQ(giveName("Lake"), isOnShare ? std::nullopt : std::optional(QString()));
         EXPECT_EQ(folder.Names(), QStringList(isOnShare ? "Album" : "Lake"));
+        if (isOnShare)
+            EXPECT_EQ(giveName("Sea"), std::nullopt); // meanwhile
         writing.reset();
-        EXPECT_TRUE(WaitFor([&] { return folder.Names() == QStringList("Lake"); }));
+        EXPECT_TRUE(WaitFor([&] { return folder.Names() == QStringList(isOnShare ? "Sea" : "Lake"); }));
     }
 }
 
