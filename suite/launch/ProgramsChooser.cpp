@@ -1,5 +1,6 @@
 #include "suite/launch/ProgramsChooser.h"
 
+#include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/dialogs/files/ChosenName.h"
 #include "controls/dialogs/files/PlainIcons.h"
