@@ -150,8 +150,9 @@ private:
         ReadQueue();
         if (pollfd queue = { fQueue, POLLIN, 0 }; !fLeaving.isEmpty() && poll(&queue, 1, Moment) > 0)
             ReadQueue();
-        for (const TName& name : std::exchange(fLeaving, {}))
+        for (const TName& name : std::as_const(fLeaving))
             NoteReplaced(name);
+        fLeft = std::exchange(fLeaving, {});
         if (fNew.size() + fAside.size() > ManyNames) {
             fNew.clear();
             fAside.clear();
@@ -214,7 +215,7 @@ private:
         if (event.mask & IN_MOVED_FROM)
             fLeaving.insert(event.cookie, name);
         if (event.mask & IN_MOVED_TO) {
-            const TName from = fLeaving.take(event.cookie);
+            const TName from = (fLeaving.contains(event.cookie) ? fLeaving : fLeft).take(event.cookie);
             const bool staysThere = from.first == event.wd, goesBack = fAside.take(from) == name.second;
             const bool isNew = fNew.remove(from) || goesBack;
             const bool isBackup = staysThere && !(event.mask & IN_ISDIR)
@@ -323,7 +324,8 @@ private:
     QSet<TWatchedFolders*> fUntold, fTold; // that wait to be told, and those whose turn it is
     QSet<TName> fNew; // files that have been made lately
     QHash<TName, QByteArray> fAside; // pictures under a backup's name, and what they were called
-    QHash<uint32_t, TName> fLeaving; // the system marks both names of what is moved with one number
+    // The system marks both names of what is moved with one number. The second may come only with the next question.
+    QHash<uint32_t, TName> fLeaving, fLeft;
     QElapsedTimer fPace;
     QHash<int, int> fEvents; // in this second, by the folder's number
     QSet<int> fFlooded; // folders with too many in the second before

@@ -211,8 +211,10 @@ void TFileTransfer::Take(const TSource& source)
     }
     fMovesBeforeList = MovedFiles().CountTold(); // to hear of all takes as long as to move a file
     TFile now = Find(source.Number);
-    if (HasLeft(source, now)) // or its folder gets another name in this moment
+    if (HasLeft(source, now)) { // or its folder gets another name in this moment
+        std::ignore = MovedFiles().Count(); // to hear of that
         now = Find(source.Number);
+    }
     if (!now.Id.Exists())
         return TellMissing(source.Number);
     const TPlace from = PlaceOf(now);
@@ -260,8 +262,13 @@ bool TFileTransfer::IsInTrash(const TFile& missing)
 void TFileTransfer::TellMissing(qsizetype number)
 {
     const QString& given = Sources->Given()[number];
-    struct stat facts;
-    const int error = lstat(QFile::encodeName(given).constData(), &facts) == 0 ? ESTALE : errno;
+    const auto errorOf = [](const QString& path) {
+        struct stat facts;
+        return lstat(QFile::encodeName(path).constData(), &facts) == 0 ? 0 : errno;
+    };
+    int error = errorOf(given);
+    if (error == 0 || errorOf(FolderOf(given)) != 0) // then nobody knows whether it went
+        error = ESTALE;
     if (given.contains(QChar::ReplacementCharacter))
         Errors += given + ": " + WhyMissing(given);
     else if (!(IsRemoval() && error == ENOENT) && !IsThrownOut(Sources->Chosen()[number].Id))

@@ -7,8 +7,10 @@
 #include "tests/support/Follow.h"
 #include "tests/support/Setting.h"
 
+#include <QDir>
 #include <QFile>
 
+#include <atomic>
 #include <deque>
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -46,6 +48,32 @@ TEST(MovedFiles, PathsFollowTheirFilesInOrder)
             if (!followed[i].isEmpty())
                 EXPECT_EQ(NewPath(paths[i], moves), followed[i]) << name;
     }
+}
+
+// The system tells of each move in two parts, and files that leave the watched folders have only the first.
+TEST(MovedFiles, AFolderIsFollowedAlsoWhileFilesLeaveTheOneAroundIt)
+{
+    constexpr int Times = 1000;
+    const TTestFolder folder, elsewhere;
+    folder.MakeFolder("Album");
+    folder.Write("photo");
+    const TShownFolders shown({ folder.Path() });
+    const qint64 before = MovedFiles().Count();
+    std::atomic<bool> isOver = false;
+    std::thread other([&] {
+        for (int i = 0; i < Times; ++i) {
+            QDir(folder.Path()).rename(i % 2 ? "Lake" : "Album", i % 2 ? "Album" : "Lake");
+            std::this_thread::sleep_for(std::chrono::microseconds(500));
+        }
+        isOver = true;
+    });
+    while (!isOver) {
+        rename(qPrintable(folder.Path("photo")), qPrintable(elsewhere.Path("photo")));
+        (void)MovedFiles().Count();
+        rename(qPrintable(elsewhere.Path("photo")), qPrintable(folder.Path("photo")));
+    }
+    other.join();
+    EXPECT_EQ(MovedFiles().Count() - before, Times);
 }
 
 TEST(MovedFiles, AnotherProgramHearsAllInOrder)
