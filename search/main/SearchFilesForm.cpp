@@ -313,6 +313,6 @@ void TSearchFilesForm::SelectFirstResult()
 {
     if (Busy() || fSearchResult->SelectedCount() > 0)
         return;
-    fSearchResult->SelectRow(0);
+    fSearchResult->SelectFirst();
     fPreviewPanel->Blank();
 }

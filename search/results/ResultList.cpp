@@ -20,6 +20,21 @@ TResultList::TResultList()
         connect(this, opened, this, [this](const QString& path) { OpenDocument(*this, path); });
 }
 
+void TResultList::SelectFirst()
+{
+    SelectRow(0);
+    fFirst = SelectedPath();
+}
+
+// What comes first now is looked for, not what was first before.
+void TResultList::ShowNewOrder()
+{
+    if (SelectedPath() == fFirst)
+        scrollToTop();
+    else
+        TDetailsList::ShowNewOrder();
+}
+
 void TResultList::SelectAllImages()
 {
     QItemSelection images;

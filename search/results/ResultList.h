@@ -13,6 +13,7 @@ public:
     TResultList();
 
     TResultModel& Results() const { return *fResults; }
+    void SelectFirst(); // of a new search
     void SelectAllImages();
     void Step(int direction); // to the neighbour of the first selected
 
@@ -22,11 +23,12 @@ public:
     QString SelectedPath() const override { return TDetailsList::SelectedPath(); }
 
 protected:
-    void ShowNewOrder() override { scrollToTop(); } // what comes first now is looked for, not what was first before
+    void ShowNewOrder() override;
     void focusInEvent(QFocusEvent* event) override;
 
 private:
     void EnsureResultSelection();
 
     TResultModel* fResults;
+    QString fFirst; // nobody has chosen it
 };

@@ -31,7 +31,7 @@ void Start(QWidget& window, const TChosen& files, TFileTransfer::TKind kind, con
     StartTransfer(&window, kind, files, folder, [&window, findGone, onGone, kind] {
         if (onGone && kind != TFileTransfer::Copy)
             RunBrieflyThen(window, findGone, [onGone](const QStringList& paths) {
-                MovedFiles().BeginCommand(); // or the list may still have the old names
+                MovedFiles().Tell({}); // at once, or the list may still have the old names
                 onGone(paths);
             });
     });

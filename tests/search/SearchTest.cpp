@@ -24,6 +24,7 @@
 #include <QHeaderView>
 #include <QLabel>
 #include <QLineEdit>
+#include <QScrollBar>
 #include <QTabWidget>
 #include <QTest>
 
@@ -535,6 +536,16 @@ TEST_F(Search, SortsAndKeepsItsColumns)
     EXPECT_EQ(sortedBy(rcName, Qt::AscendingOrder), "b/img1.jpg img2.jpg img10.jpg");
     EXPECT_EQ(sortedBy(rcSize, Qt::DescendingOrder), "img2.jpg b/img1.jpg img10.jpg");
     EXPECT_EQ(sortedBy(rcPath, Qt::AscendingOrder), "img2.jpg img10.jpg b/img1.jpg");
+
+    for (int i = 0; i < 100; ++i)
+        Put(QStringLiteral("many%1.jpg").arg(i));
+    Find();
+    const auto isAtTop = [this] { return List().verticalScrollBar()->value() == 0; };
+    sortedBy(rcName, Qt::DescendingOrder);
+    EXPECT_TRUE(isAtTop()) << "nobody has chosen the first result";
+    List().SelectRow(50);
+    sortedBy(rcName, Qt::AscendingOrder);
+    EXPECT_FALSE(isAtTop());
 
     List().Header()->hideSection(rcType);
     Find();

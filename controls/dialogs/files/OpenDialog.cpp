@@ -7,6 +7,7 @@
 #include "platform/BackgroundWork.h"
 #include "platform/Volumes.h"
 
+#include <QAbstractItemView>
 #include <QFileDialog>
 #include <QGroupBox>
 #include <QTimer>
@@ -91,10 +92,13 @@ bool TOpenZidarUdDialog::Execute(QWidget* window)
         soon.start(PreviewDelay);
     };
     QObject::connect(&dialog, &QFileDialog::directoryEntered, &soon, show);
-    QObject::connect(&dialog, &QFileDialog::currentChanged, &soon, [&](const QString& path) {
-        if (dialog.selectedFiles().contains(path)) // else the marked one has just gone
+    const auto showMarked = [&](const QString& path) {
+        const auto* const marked = dialog.findChild<QAbstractItemView*>("listView")->selectionModel();
+        if (marked->isSelected(marked->currentIndex())) // else the marked one has just gone
             show(path);
-    });
+    };
+    QObject::connect(
+        &dialog, &QFileDialog::currentChanged, &soon, showMarked, Qt::QueuedConnection); // a click marks last
     Prepare(dialog, group);
     Files = Run(dialog);
     return !Files.isEmpty();

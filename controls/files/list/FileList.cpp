@@ -405,7 +405,7 @@ void TFileList::TakeSelection()
     fSelectedRows = SelectedRows();
     fStandsAt.reset();
     if (!fSelectedRows.empty()) { // the next one takes the place of what leaves
-        const QRect cell = visualRect(currentIndex());
+        const QRect cell = visualRect(fHasLostCurrent ? IndexOf(fSelectedRows.front()) : currentIndex());
         if (cell.intersects(viewport()->rect()))
             fStandsAt = cell.topLeft();
     }
@@ -442,8 +442,6 @@ void TFileList::StandStill()
 void TFileList::GiveSelectionBack(const std::vector<int>& newRows)
 {
     StandStill();
-    if (!fFiles->Sorting())
-        ShowCurrent();
     if (fSelectedRows.empty())
         return;
     std::vector<bool> selected(newRows.size() + 1, false);

@@ -144,7 +144,6 @@ protected:
     void dropEvent(QDropEvent* event) override;
 
     void reset() override;
-    void doItemsLayout() override;
     void updateGeometries() override;
     void selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) override;
     void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;

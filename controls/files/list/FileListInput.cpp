@@ -357,7 +357,6 @@ void TFileList::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint 
         Q_EMIT EditCancelled();
     else
         Q_EMIT Edited();
-    fShowCurrent = true; // when it has gone to its new place
 }
 
 // The file whose name was being typed has gone: the rest of the name is no command, until the hands rest.

@@ -232,13 +232,6 @@ void TFileList::ShowCurrent()
 
 // Geometry
 
-void TFileList::doItemsLayout()
-{
-    updateGeometries();
-    QAbstractItemView::doItemsLayout();
-    AskSoon();
-}
-
 void TFileList::updateGeometries()
 {
     bool withHeader = ShowsColumns(fLayout.Style) || fHeaderInAllViews;
@@ -272,6 +265,7 @@ void TFileList::updateGeometries()
         horizontalScrollBar(), width, view.width(), fLayout.Sideways ? std::max(1, fLayout.Stride.width() / 3) : 20);
     fHeader->setOffset(horizontalOffset());
     QAbstractItemView::updateGeometries();
+    AskSoon();
 }
 
 void TFileList::resizeEvent(QResizeEvent* event)
@@ -283,7 +277,6 @@ void TFileList::resizeEvent(QResizeEvent* event)
     updateGeometries();
     if (fLayout.PerLine != before && first > 0)
         scrollTo(IndexOf(first), PositionAtTop);
-    AskSoon();
 }
 
 void TFileList::showEvent(QShowEvent* event)

@@ -53,7 +53,7 @@ struct FileDialogs : testing::Test
 TEST_F(FileDialogs, OpenMatchesEitherCaseAndShowsTheMarkedFile)
 {
     ASSERT_TRUE(IO.SaveToFile(Folder.filePath("a.jpg")) && IO.SaveToFile(Folder.filePath("B.PNG")));
-    ASSERT_TRUE(IO.SaveToFile(Folder.filePath("c.bmp")));
+    ASSERT_TRUE(IO.SaveToFile(Folder.filePath("c.bmp")) && QDir(Folder.path()).mkdir("album"));
     TOpenZidarUdDialog open;
     open.InitialDir = Folder.path();
     open.Filter = "Bitmaps|*.bmp|Some (*.JPG..)|*.JPG;*.png";
@@ -61,12 +61,18 @@ TEST_F(FileDialogs, OpenMatchesEitherCaseAndShowsTheMarkedFile)
     open.MultiSelect = true;
     WhenShown("OpenZidarUdDialog", [](QDialog& dialog) {
         auto& list = Control<QListView>(dialog, "listView");
-        ASSERT_TRUE(WaitFor([&] { return list.model()->rowCount(list.rootIndex()) == 2; }));
-        list.setCurrentIndex(list.model()->index(0, 0, list.rootIndex()));
+        ASSERT_TRUE(WaitFor([&] { return list.model()->rowCount(list.rootIndex()) == 3; }));
         const auto& pane = static_cast<TSidePicture&>(Control<QWidget>(dialog, "SidePicture"));
-        ASSERT_TRUE(WaitFor([&] { return !pane.Picture().isNull(); }));
+        const auto click = [&list](int row, Qt::KeyboardModifiers keys = {}) {
+            const QModelIndex item = list.model()->index(row, 0, list.rootIndex());
+            QTest::mouseClick(list.viewport(), Qt::LeftButton, keys, list.visualRect(item).center());
+        };
+        for (const int row : { 1, 0, 1 }) { // the folder comes first
+            click(row);
+            EXPECT_TRUE(WaitFor([&] { return pane.Picture().isNull() == (row == 0); })) << row;
+        }
         EXPECT_EQ(pane.Lines().first(), "120 x 80 pixels");
-        list.selectAll();
+        click(2, Qt::ControlModifier);
         dialog.accept();
     });
     ASSERT_TRUE(open.Execute(nullptr));

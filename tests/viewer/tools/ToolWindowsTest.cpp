@@ -139,11 +139,13 @@ TEST_F(ToolWindows, FavoritesAreThinnedOutAndOnlyDeletedFilesLeaveThem)
 
     TMessageCatcher messages;
     messages.Answer = "Yes";
+    List().selectAll();
     Select(list, { 1, 2 });
     InFavorites("DeleteAll1");
-    ASSERT_TRUE(WaitFor([&] { return list.Count() == 2; }));
+    ASSERT_TRUE(WaitFor([&] { return list.Count() == 2 && List().Count() == 1; }));
     EXPECT_FALSE(QFile::exists(b));
     EXPECT_TRUE(messages.Texts.value(1).contains(gone));
+    EXPECT_EQ(messages.Texts.size(), 2) << "all else went as it should";
     InFavorites("RemoveNonExistentImages1");
     EXPECT_EQ(list.Entries(), QStringList(a));
 }

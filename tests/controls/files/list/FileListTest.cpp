@@ -334,6 +334,45 @@ TEST_F(FileList, TheSelectedFileStaysInItsPlaceInTheViewWhateverComesOrGoesBefor
     EXPECT_EQ(List->visualRect(List->currentIndex()), cell) << "the next one takes its place";
 }
 
+TEST_F(FileList, WhoRenamesOrDeletesFilesFarDownStaysThere)
+{
+    Show(200, elsReport);
+    List->SelectRow(199);
+    const QPoint place(60, 100);
+    QTest::mouseClick(List->viewport(), Qt::LeftButton, {}, place);
+    const int row = List->SelectedRow();
+    ASSERT_GT(row, 150);
+    const auto standsThere = [&](const QString& name) {
+        return WaitFor([&] { return List->SelectedFile() == name && List->indexAt(place) == List->currentIndex(); });
+    };
+    ASSERT_TRUE(List->EditSelected());
+    QTest::keyClicks(List->findChild<QLineEdit*>(), "f0100b");
+    QTest::keyClick(List->findChild<QLineEdit*>(), Qt::Key_Return);
+    ASSERT_TRUE(WaitFor([&] { return List->SelectedRow() == 101; }));
+    EXPECT_TRUE(standsThere("f0100b.txt"));
+    for (const char* next : { "f0101.txt", "f0102.txt", "f0103.txt" }) {
+        DeleteSelected(*List);
+        EXPECT_TRUE(standsThere(next)) << next;
+    }
+
+    ASSERT_TRUE(List->EditSelected());
+    QTest::keyClick(List->findChild<QLineEdit*>(), Qt::Key_Escape);
+    List->verticalScrollBar()->setValue(0);
+    const QString arrived = Folder.Write("a.txt");
+    ASSERT_TRUE(WaitFor([&] { return List->Files()->RowOf(arrived) == 0; }));
+    EXPECT_EQ(List->verticalScrollBar()->value(), 0);
+}
+
+TEST_F(FileList, APhotoThatArrivesAsTheLastOneGetsItsThumbnail)
+{
+    Show(3);
+    const QString arrived = Folder.WritePicture("last.png");
+    EXPECT_TRUE(WaitFor([&] {
+        const int row = List->Files()->RowOf(arrived);
+        return row == 3 && List->Files()->Entry(row).Facts;
+    }));
+}
+
 TEST_F(FileList, ARangeThatGoesOnLeavesOutWhatHasArrivedWithinIt)
 {
     Show(9);
