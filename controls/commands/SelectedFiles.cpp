@@ -4,11 +4,6 @@
 
 #include <QFileInfo>
 
-static QString NameOf(const QString& path)
-{
-    return path.sliced(path.lastIndexOf(u'/') + 1);
-}
-
 QList<TFile> TSelectedFiles::SelectedFiles() const
 {
     QList<TFile> files;
@@ -38,6 +33,5 @@ bool TSelectedFiles::IsImageSelected() const
 
 bool TSelectedFiles::IsVideoSelected() const
 {
-    const QString name = NameOf(SelectedPath());
-    return !IsKnownImageFormat(name) && (IsKnownImageFormat(name, true) || name.endsWith(".mpe", Qt::CaseInsensitive));
+    return IEIsFilm(SelectedPath());
 }

@@ -3,6 +3,7 @@
 #include "controls/dialogs/files/ImageFileDialogs.h"
 #include "editor/document/Frame.h"
 #include "editor/files/Saving.h"
+#include "imaging/io/registry/DialogFilter.h"
 #include "platform/Volumes.h"
 #include "suite/application/Extensions.h"
 
@@ -51,7 +52,7 @@ public:
     QStringList ChooseFiles(bool several)
     {
         if (fOpenDialog.Filter.isEmpty()) {
-            const QString films = "*.avi;*.mpg;*.mpeg;*.mp4;*.mkv;*.wmv";
+            const QString films = IEVideoPatterns().toLower();
             fOpenDialog.Filter =
                 ImageDialogFilter() + "ZidarUd Layers (*.ien)|*.ien|" + "Video (" + films + ")|" + films;
             fOpenDialog.Filter.replace("*.SVG;", "*.SVG;*.IEN;");

@@ -52,12 +52,6 @@ const QStringList& ImageExtensions()
     return extensions;
 }
 
-const QStringList& VideoExtensions()
-{
-    static const QStringList extensions = { "AVI", "MPE", "MPG", "MPEG", "WMV" };
-    return extensions;
-}
-
 bool HasJpegExtension(const QString& path)
 {
     const QString extension = IEExtractFileExt(path);

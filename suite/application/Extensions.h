@@ -5,7 +5,6 @@
 
 const QStringList& ImageExtensions(); // "All Known Image Formats"
 QStringList ExtensionsOf(std::initializer_list<int> fileTypes, bool forSaving = false);
-const QStringList& VideoExtensions(); // of the films that lists of pictures leave out
 
 bool HasJpegExtension(const QString& path);
 

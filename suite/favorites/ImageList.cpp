@@ -103,7 +103,7 @@ QString TImageList::SelectedPath() const
 void TImageList::AddEntries(QStringList entries)
 {
     entries.removeIf([](const QString& entry) {
-        return VideoExtensions().contains(IEExtractFileExt(entry).mid(1), Qt::CaseInsensitive);
+        return IEMatchesPatterns(IEExtractFileExt(entry), "*.AVI;*.MPE;*.MPG;*.MPEG;*.WMV");
     });
     if (!entries.isEmpty())
         Append(entries);

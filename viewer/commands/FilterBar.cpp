@@ -2,6 +2,7 @@
 
 #include "controls/commands/Commands.h"
 #include "controls/files/browser/FileListModel.h"
+#include "imaging/io/registry/DialogFilter.h"
 #include "platform/IniStore.h"
 #include "suite/application/Extensions.h"
 #include "viewer/options/Options.h"
@@ -23,11 +24,11 @@ struct TFilterEntry
 
 const QList<TFilterEntry>& Entries()
 {
-    static const QStringList films = VideoExtensions() + QStringList { "MP4", "MKV" };
+    static const QString films = IEFilmPatterns().replace(';', '|');
     static const QList<TFilterEntry> entries = {
         { "Custom Filter", "*.JPG|*.PNG" },
         { "All Known Image Formats", PatternsOf(ImageExtensions(), '|') },
-        { "All Known Image+Video Formats", PatternsOf(ImageExtensions() + films, '|') },
+        { "All Known Image+Video Formats", PatternsOf(ImageExtensions(), '|') + '|' + films },
         { "Standard Windows BitMap (*.BMP)", "*.BMP" },
         { "Standard Windows RLE (*.RLE)", "*.RLE" },
         { "Standard Windows DIB (*.DIB)", "*.DIB" },
@@ -53,7 +54,7 @@ const QList<TFilterEntry>& Entries()
         { "Microsoft HD Photo and JPEG XR (*.WDP;*.HDP;*.JXR)", "*.WDP|*.HDP|*.JXR" },
         { "WIC (*.DDS;*.HEIC;*.HEIF;*.HEICS;*.AVCS;*.HEIFS;*.AVIF)", PatternsOf(ExtensionsOf({ ioDDS, ioHEIF }), '|') },
         { "Camera RAW (*.CRW;*.CR2;*.CR3;*.NEF;*.RAW..)", PatternsOf(ExtensionsOf({ ioRAW }), '|') },
-        { "Video (*.AVI;*.MPE;*.MPG;*.MPEG;*.MP4;*.MKV;*.WMV)", PatternsOf(films, '|') },
+        { "Video (*.AVI;*.MPE;*.MPG;*.MPEG;*.MP4;*.MKV;*.WMV..)", films },
     };
     return entries;
 }

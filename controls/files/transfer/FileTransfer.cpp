@@ -4,6 +4,7 @@
 #include "controls/commands/Translate.h"
 #include "controls/files/transfer/FileCopy.h"
 #include "controls/files/transfer/Trash.h"
+#include "imaging/io/registry/FileFormats.h"
 #include "platform/Drives.h"
 #include "platform/FileAttributes.h"
 #include "platform/FileWriters.h"
@@ -53,6 +54,11 @@ QString KeyOfName(const QByteArray& path)
     return QFile::decodeName(path).toCaseFolded();
 }
 
+bool IsPicture(const QString& name)
+{
+    return IsKnownImageFormat(name);
+}
+
 QString Sentence(const QString& path, int error)
 {
     return path + ": "
@@ -95,10 +101,13 @@ void TFileTransfer::Run()
     HearMoves();
     if (!IsRemoval() && !OpenTarget())
         return;
-    for (const TSource& source : FindSources())
+    const std::vector<TSource> sources = FindSources();
+    for (const TSource& source : sources)
         Take(source);
     fLeaving.Remove();
     Errors += fLeaving.Errors();
+    if (TakesFiles() && Errors.isEmpty())
+        TellFilms(sources);
 }
 
 TFactsKept TFileTransfer::Kept() const
@@ -273,6 +282,55 @@ void TFileTransfer::TellMissing(qsizetype number)
         Errors += given + ": " + WhyMissing(given);
     else if (!(IsRemoval() && error == ENOENT) && !IsThrownOut(Sources->Chosen()[number].Id))
         Errors += Sentence(given, error);
+}
+
+// Lists show pictures only at first, and who has copied all that a card shows may empty it.
+void TFileTransfer::TellFilms(const std::vector<TSource>& sources)
+{
+    constexpr qsizetype MostNamed = 3;
+    QMap<QString, QSet<QString>> taken; // names, by folder
+    for (const TSource& source : sources)
+        taken[source.Folder] += Sources->Given()[source.Number].section('/', -1);
+    for (const auto& [folder, names] : taken.asKeyValueRange()) {
+        if (std::ranges::count_if(names, IsPicture) < 2) // one is taken for its own sake
+            continue;
+        Advance(QFile::encodeName(folder), 0); // it may have been stopped
+        const QStringList films = Stopped ? QStringList() : FilmsLeft(folder, names);
+        const QString named = films.first(std::min(films.size(), MostNamed)).join(", ");
+        const QString card = folder.section('/', -2, -2);
+        if (films.size() > MostNamed)
+            Films += tr("%1 and %2 more in \"%3\"").arg(named, QString::number(films.size() - MostNamed), card);
+        else if (!films.isEmpty())
+            Films += tr("%1 in \"%2\"").arg(named, card);
+    }
+}
+
+// None where a picture stays too, and none that the target has already.
+QStringList TFileTransfer::FilmsLeft(const QString& folder, const QSet<QString>& taken) const
+{
+    const QByteArray path = QFile::encodeName(folder);
+    const TOpenFolder source(path);
+    std::vector<TOpenFolder::TItem> items;
+    if (!source.IsOpen() || IsSameFolder(source, fFolder) || !source.Read(items))
+        return {};
+    QStringList films;
+    for (const TOpenFolder::TItem& item : items) {
+        const QString name = QFile::decodeName(item.Name);
+        if (item.IsFolder || name.startsWith('.') || taken.contains(name))
+            continue;
+        if (IsPicture(name))
+            return {};
+        if (!IEIsFilm(name))
+            continue;
+        const TPlace from { source, path + item.Name }, to { fFolder, fTarget.Real + '/' + item.Name };
+        struct stat film, copy;
+        const bool isThere =
+            fOldNames.contains(KeyOfName(to.Path)) && from.Read(film) && to.Read(copy) && HasSameContent(film, copy);
+        if (!isThere)
+            films += name;
+    }
+    films.sort();
+    return films;
 }
 
 bool TFileTransfer::Handle(const TPlace& from, const QByteArray& noted)

@@ -52,6 +52,7 @@ public:
     QStringList Errors; // sentences for the user
     QMap<QString, TFile> Failed; // the sources that failed, and are still where they were, by their given names
     QStringList Left; // those whose turn didn't come or end before it was stopped
+    QStringList Films; // that stayed where all pictures were taken: "a.mov, b.mov and 7 more in "Card""
 
 private:
     struct TNames
@@ -79,6 +80,8 @@ private:
     bool HasLeft(const TSource& source, const TFile& now) const;
     bool IsInTrash(const TFile& missing);
     void TellMissing(qsizetype number);
+    void TellFilms(const std::vector<TSource>& sources);
+    QStringList FilmsLeft(const QString& folder, const QSet<QString>& taken) const;
 
     // These answer whether nothing is left to do.
     bool Handle(const TPlace& from, const QByteArray& noted);

@@ -88,6 +88,15 @@ struct TTransfer
         box.OpenInBar(take, Line);
     }
 
+    void TellFilms() const
+    {
+        if (!Files.Films.isEmpty())
+            ShowInformation(Window, Title,
+                QObject::tr("These films stayed where they are. Viewer lists them with View \u203A File Types \u203A "
+                            "All Known Image+Video Formats."),
+                Files.Films.join('\n'));
+    }
+
     void TellLeft() const
     {
         static const char* const Undone[] = { "copied", "moved", "linked", "moved to the trash", "deleted" };
@@ -213,6 +222,7 @@ void Start(const std::shared_ptr<TTransfer>& transfer)
         if (transfer->Window && transfer->Done)
             transfer->Done();
         transfer->TellLeft();
+        transfer->TellFilms();
         if (transfer->Files.Kind == TFileTransfer::Trash && !transfer->Files.Errors.isEmpty())
             AskAboutRefused(transfer);
         else

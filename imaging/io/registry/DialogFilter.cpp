@@ -204,9 +204,19 @@ QString IEAllFormatsPatterns(bool forReading, bool forWriting, bool includeVideo
         if ((forReading && format->ReadFunction) || (forWriting && format->WriteFunction))
             patterns += IEFormatPatterns(format->FileType);
     if (includeVideo)
-        patterns += forReading ? QStringLiteral("*.AVI;*.MPEG;*.MPG;*.MP4;*.MKV;*.WMV") : QStringLiteral("*.AVI");
+        patterns += forReading ? IEVideoPatterns() : IEFormatPatterns(ioAVI);
     patterns.removeAll(QString());
     return patterns.join(u';');
+}
+
+QString IEVideoPatterns()
+{
+    return QStringList { IEFormatPatterns(ioAVI), IEFormatPatterns(ioMPEG), IEFormatPatterns(ioWMV) }.join(u';');
+}
+
+QString IEFilmPatterns()
+{
+    return IEVideoPatterns() + QStringLiteral(";*.MPE;*.MOV;*.M4V;*.MTS;*.M2TS;*.3GP;*.WEBM");
 }
 
 bool IEMIOCanLoad(int fileType)

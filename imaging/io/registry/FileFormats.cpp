@@ -1,5 +1,6 @@
 #include "imaging/io/registry/FileFormats.h"
 
+#include "imaging/io/registry/DialogFilter.h"
 #include "imaging/io/registry/Formats.h"
 #include "imaging/io/settings/IOSettings.h"
 #include "platform/FileId.h"
@@ -180,16 +181,8 @@ int IEFileTypeOfExtText(const QString& extension)
 {
     if (const TIEFileFormatInfo* format = IEFileFormatInfoOfExt(extension))
         return format->FileType;
-    static const struct
-    {
-        int FileType;
-        QString Patterns;
-    } videos[] = {
-        { ioMPEG, QStringLiteral("*.MPEG;*.MPG;*.MP4;*.MKV") },
-        { ioWMV, QStringLiteral("*.WMV") },
-    };
-    for (const auto& [fileType, patterns] : videos)
-        if (IEMatchesPatterns(extension, patterns))
+    for (const int fileType : { ioMPEG, ioWMV })
+        if (IEMatchesPatterns(extension, IEFormatPatterns(fileType)))
             return fileType;
     return ioUnknown;
 }
@@ -221,12 +214,18 @@ bool IEIsArchiveName(const QString& fileName)
 
 bool IsKnownImageFormat(const QString& fileName, bool includeVideo)
 {
-    static const QString videos = QStringLiteral("*.AVI;*.MPEG;*.MPG;*.MP4;*.MKV;*.WMV");
+    static const QString videos = IEVideoPatterns();
     const QString extension = IEExtractFileExt(fileName);
     const TIEFileFormatInfo* format = IEFileFormatInfoOfExt(extension);
     if (!format || format->FileType == ioAVI)
         return (includeVideo && IEMatchesPatterns(extension, videos)) || IEIsUnnamedDICOM(fileName);
     return format->CanRead() && format->FileType != ioZIP;
+}
+
+bool IEIsFilm(const QString& fileName)
+{
+    static const QString films = IEFilmPatterns();
+    return IEMatchesPatterns(IEExtractFileExt(fileName), films);
 }
 
 bool IEMayBeUnnamedDICOM(const QString& fileName)

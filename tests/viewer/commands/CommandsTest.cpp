@@ -1,5 +1,6 @@
 #include "tests/viewer/Fixture.h"
 
+#include "controls/files/transfer/FileOperations.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "platform/TextFile.h"
 #include "viewer/commands/FileListing.h"
@@ -45,6 +46,27 @@ TEST_F(ViewerCommands, WhatIsSelectedBesidePicturesTakesNoCommandAway)
     for (const char* command :
         { "Work1", "RenameSelected1", "SetImageInfo1", "GenerateImageInfotoCSV1", "AddToFavorites1", "EmailSelected1" })
         EXPECT_TRUE(Form->Commands()[command].isEnabled()) << command;
+}
+
+TEST_F(ViewerCommands, TheFilmsThatAllPicturesOfACardLeaveBehindAreListedAsTheLineSays)
+{
+    for (const char* name : { "1.png", "2.png", "3.mov" })
+        Pictures.Write(name);
+    Start();
+    Trigger("SelectAll1");
+    Trigger("Copy1");
+    PasteFiles(Form.get(), Home.MakeFolder("album"));
+    TCommands& commands = Form->Commands();
+    QStringList way;
+    for (const QAction* step : { commands.Menu("View1").menuAction(), commands.Menu("FilterPopupMenu").menuAction(),
+             &commands["FilterPopupMenuFilter3"] })
+        way += step->text().remove('&');
+    EXPECT_TRUE(WaitFor([&] { return BoxInBar(way.join(" \u203A ")); }));
+    Trigger("FilterPopupMenuFilter3");
+    ASSERT_TRUE(Panes().Browser().Files().FinishReading());
+    List().SelectPath(Pictures.Path("3.mov"));
+    EXPECT_EQ(Panes().SelectedPath(), Pictures.Path("3.mov"));
+    EXPECT_TRUE(commands["Play1"].isEnabled());
 }
 
 TEST_F(ViewerCommands, RefreshBringsToItsPlaceWhatWasWrittenToWhileSomebodyWalkedTheList)

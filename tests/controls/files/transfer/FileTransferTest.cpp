@@ -398,6 +398,41 @@ TEST(FileTransfer, ReplaceForAllKeepsWhatOthersHavePutThereSince)
     EXPECT_EQ(folder.Read("to/trip/a") + folder.Read("to/b") + folder.Read("to/trip/b"), "newtheirstheirs");
 }
 
+TEST(FileTransfer, NamesTheFilmsThatStayWhereAllPicturesWereTaken)
+{
+    constexpr struct
+    {
+        const char *Chosen, *Films;
+        const char* Target = "to";
+    } Cases[] = {
+        { "a.jpg b.png", "1.MOV, 2.mp4, 3.webm and 2 more in \"card\"" },
+        { "a.jpg b.png 1.MOV 3.webm", "2.mp4, 4.mts, 5.3gp in \"card\"" },
+        { "a.jpg b.png 1.MOV 2.mp4 3.webm 4.mts 5.3gp", "" }, { "a.jpg", "" }, { "a.jpg 1.MOV", "" },
+        { "a.jpg b.png gone.png", "" }, // not all was done
+        { "a.jpg b.png", "", "card" }, { "../card a.jpg b.png", "" },
+        { "../more/a.jpg ../more/b.png", "" }, // one of its pictures stays, too
+        { "a.jpg b.png", "2.mp4, 3.webm, 4.mts and 1 more in \"card\"", "before" }, // has one of them
+    };
+    for (const auto kind : { TFileTransfer::Copy, TFileTransfer::Move, TFileTransfer::Link })
+        for (const auto& [chosen, films, target] : Cases) {
+            const TTestFolder folder;
+            for (const char* name : { "card/a.jpg", "card/b.png", "card/1.MOV", "card/2.mp4", "card/3.webm",
+                     "card/4.mts", "card/5.3gp", "card/._1.MOV", "card/note.txt", "card/in/6.mov", "more/a.jpg",
+                     "more/b.png", "more/c.png", "more/1.mov", "before/2.mp4", "to/x" })
+                folder.Write(name, name);
+            Transfer(TFileTransfer::Copy, { folder.Path("card/1.MOV") }, folder.Path("before"));
+            TFileTransfer transfer;
+            transfer.Kind = kind;
+            QStringList sources;
+            for (const QString& name : QString(chosen).split(' '))
+                sources += QDir::cleanPath(folder.Path("card/" + name));
+            transfer.Sources = Follow(sources);
+            transfer.Target = Follow({ folder.Path(target) });
+            transfer.Run();
+            EXPECT_EQ(transfer.Films.join('|'), kind == TFileTransfer::Link ? "" : films) << chosen << ' ' << kind;
+        }
+}
+
 TEST(FileTransfer, ADeletionLeavesWhatHasComeChangedOrMovedSinceItWasAsked)
 {
     TTestFolder folder;
