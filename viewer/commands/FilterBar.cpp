@@ -24,7 +24,7 @@ struct TFilterEntry
 
 const QList<TFilterEntry>& Entries()
 {
-    static const QString films = IEFilmPatterns().replace(';', '|');
+    static const QString films = IEVideoPatterns().replace(';', '|');
     static const QList<TFilterEntry> entries = {
         { "Custom Filter", "*.JPG|*.PNG" },
         { "All Known Image Formats", PatternsOf(ImageExtensions(), '|') },

@@ -188,7 +188,7 @@ QString IEFormatPatterns(int fileType)
     case ioWMV:
         return QStringLiteral("*.WMV");
     case ioMPEG:
-        return QStringLiteral("*.MPEG;*.MPG;*.MP4;*.MKV");
+        return QStringLiteral("*.MPEG;*.MPG;*.MPE;*.MP4;*.MKV;*.MOV;*.M4V;*.MTS;*.M2TS;*.3GP;*.WEBM");
     default: {
         const TIEFileFormatInfo* format = IEFileFormatInfoOf(fileType);
         const QStringList extensions = format ? format->ExtensionList() : QStringList();
@@ -212,11 +212,6 @@ QString IEAllFormatsPatterns(bool forReading, bool forWriting, bool includeVideo
 QString IEVideoPatterns()
 {
     return QStringList { IEFormatPatterns(ioAVI), IEFormatPatterns(ioMPEG), IEFormatPatterns(ioWMV) }.join(u';');
-}
-
-QString IEFilmPatterns()
-{
-    return IEVideoPatterns() + QStringLiteral(";*.MPE;*.MOV;*.M4V;*.MTS;*.M2TS;*.3GP;*.WEBM");
 }
 
 bool IEMIOCanLoad(int fileType)

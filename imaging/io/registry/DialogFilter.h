@@ -26,8 +26,7 @@ QStringList IENameFilters(const QString& dialogFilter);
 
 QString IEFormatPatterns(int fileType); // "*.jpeg;*.jpg"
 QString IEAllFormatsPatterns(bool forReading, bool forWriting, bool includeVideo);
-QString IEVideoPatterns(); // of the films whose pictures the library reads
-QString IEFilmPatterns(); // of all films, which can be listed and played
+QString IEVideoPatterns(); // of all films
 
 // Formats that the multi-frame hub loads or saves with all their images.
 bool IEMIOCanLoad(int fileType);

@@ -214,17 +214,15 @@ bool IEIsArchiveName(const QString& fileName)
 
 bool IsKnownImageFormat(const QString& fileName, bool includeVideo)
 {
-    static const QString videos = IEVideoPatterns();
-    const QString extension = IEExtractFileExt(fileName);
-    const TIEFileFormatInfo* format = IEFileFormatInfoOfExt(extension);
+    const TIEFileFormatInfo* format = IEFileFormatInfoOfExt(IEExtractFileExt(fileName));
     if (!format || format->FileType == ioAVI)
-        return (includeVideo && IEMatchesPatterns(extension, videos)) || IEIsUnnamedDICOM(fileName);
+        return (includeVideo && IEIsFilm(fileName)) || IEIsUnnamedDICOM(fileName);
     return format->CanRead() && format->FileType != ioZIP;
 }
 
 bool IEIsFilm(const QString& fileName)
 {
-    static const QString films = IEFilmPatterns();
+    static const QString films = IEVideoPatterns();
     return IEMatchesPatterns(IEExtractFileExt(fileName), films);
 }
 

@@ -86,7 +86,7 @@ QString IEWICExtensions(); // the further extensions of the global settings, "JX
 // What has a path and no name of a format may be an unnamed DICOM file.
 bool IsKnownImageFormat(const QString& fileName, bool includeVideo = false);
 
-bool IEIsFilm(const QString& fileName); // also of a kind whose pictures the library doesn't read
+bool IEIsFilm(const QString& fileName);
 
 // Clinics name their files "IM000001", or by a number with dots. Only files with such names are looked into, and each
 // version of them once.

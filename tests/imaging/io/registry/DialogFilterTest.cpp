@@ -32,10 +32,11 @@ TEST_F(DialogFilter, OpenDialogOffersAllFormatsAtOnce)
     EXPECT_TRUE(filter.endsWith("|Windows Media Video (*.wmv)|*.wmv"));
     EXPECT_EQ(filter.count('|') % 2, 1);
 
+    const QString mpeg = "*.mpeg;*.mpg;*.mpe;*.mp4;*.mkv;*.mov;*.m4v;*.mts;*.m2ts;*.3gp;*.webm";
     EXPECT_EQ(IEBuildDialogFilter(false, iesfVideosOnly),
-        "All Video Files (*.avi;*.mpeg;*.mpg;*.mp4;*.mkv;*.wmv)|*.avi;*.mpeg;*.mpg;*.mp4;*.mkv;*.wmv|"
-        "All Files (*.*)|*.*|AVI Video (*.avi)|*.avi|MPEG Video (*.mpeg;*.mpg;*.mp4;*.mkv)|*.mpeg;*.mpg;*.mp4;*.mkv|"
-        "Windows Media Video (*.wmv)|*.wmv");
+        QStringLiteral("All Video Files (*.avi;%1;*.wmv)|*.avi;%1;*.wmv|All Files (*.*)|*.*|AVI Video (*.avi)|*.avi|"
+                       "MPEG Video (%1)|%1|Windows Media Video (*.wmv)|*.wmv")
+            .arg(mpeg));
     EXPECT_EQ(IEBuildDialogFilter(true, iesfVideosOnly), "AVI Video (*.avi)|*.avi");
 }
 
