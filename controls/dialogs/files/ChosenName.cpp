@@ -1,6 +1,7 @@
 #include "controls/dialogs/files/ChosenName.h"
 
 #include "controls/commands/InnerLoop.h"
+#include "controls/files/disk/FileTypes.h"
 
 #include <QCompleter>
 #include <QDialogButtonBox>
@@ -9,6 +10,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QStyledItemDelegate>
 #include <QTreeView>
 
 namespace {
@@ -74,6 +76,20 @@ private:
     const QLineEdit& fName;
 };
 
+// For a file that is renamed in the dialog.
+class TNameInDialog : public QStyledItemDelegate
+{
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+    void setModelData(QWidget* editor, QAbstractItemModel* files, const QModelIndex& file) const override
+    {
+        auto& typed = dynamic_cast<QLineEdit&>(*editor);
+        if (!static_cast<QFileSystemModel*>(files)->isDir(file))
+            typed.setText(WithExtensionOf(file.data().toString(), typed.text()));
+        QStyledItemDelegate::setModelData(editor, files, file);
+    }
+};
+
 // Each file that comes or goes fills Qt's list of proposals anew, and the arrow keys would begin at its top again.
 void KeepProposal(const QLineEdit& name, QCompleter& proposals)
 {
@@ -108,6 +124,7 @@ void KeepChosenName(QFileDialog& dialog)
         QObject::disconnect(files, leaving, list, nullptr);
         QObject::connect(files, leaving, list, SLOT(rowsAboutToBeRemoved(QModelIndex, int, int)));
         new TEnterForName(*list, *files, *name);
+        list->setItemDelegate(new TNameInDialog(list));
     }
     auto* const marked = dialog.findChild<QAbstractItemView*>("listView")->selectionModel(); // of both lists
     if (const auto* const buttons = dialog.findChild<QDialogButtonBox*>("buttonBox"))

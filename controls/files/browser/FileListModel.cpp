@@ -452,9 +452,10 @@ void TFileListModel::NumberRows() const
         fRows.insert(&Entry(row), row);
 }
 
-bool TFileListModel::Rename(int row, const QString& newName, QString* error, const TFile& seen)
+bool TFileListModel::Rename(int row, const QString& typed, QString* error, const TFile& seen)
 {
     const TFileEntryPointer old = fEntries[size_t(row)];
+    const QString newName = old->IsFolder ? typed : WithExtensionOf(old->Name, typed);
     if (newName == old->Name)
         return true;
     KeepRefused({ old->Path() });

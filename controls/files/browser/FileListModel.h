@@ -74,10 +74,10 @@ public:
     QStringList ExpandedFolders() const;
     int ChildCount(const QString& folder) const; // of the folder shown, or an open one
 
-    // Renames the file on disk. Its row moves later, so that a click that ends the typing of a name still meets what
-    // was seen. On failure `error` says why and nothing changed, as when others have written another picture into it
-    // since it was `seen`.
-    bool Rename(int row, const QString& newName, QString* error = nullptr, const TFile& seen = {});
+    // Renames the file on disk, WithExtensionOf its old name. Its row moves later, so that a click that ends the typing
+    // of a name still meets what was seen. On failure `error` says why and nothing changed, as when others have written
+    // another picture into it since it was `seen`.
+    bool Rename(int row, const QString& typed, QString* error = nullptr, const TFile& seen = {});
     void Adopt(const QString& path); // lists a file just made at once, without waiting for the folder
     // What the user removes isn't listed from then on. What is left when that has ended comes back.
     void BeginRemoval(const QStringList& paths);

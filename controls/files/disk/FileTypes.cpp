@@ -5,6 +5,7 @@
 
 #include <QMimeDatabase>
 
+#include <algorithm>
 #include <mutex>
 #include <unordered_map>
 
@@ -22,11 +23,24 @@ TFileType MakeType(const QString& name, const QString& icon, const QString& gene
     return { name, icon, genericIcon, collator.sortKey(name), genericIcon == QLatin1String("package-x-generic") };
 }
 
+QMimeType MimeTypeOf(const QString& extension)
+{
+    return QMimeDatabase().mimeTypeForFile(QLatin1String("file") + extension, QMimeDatabase::MatchExtension);
+}
+
+// The last dot of "Rome 24.12.2026", "St. Anna", "notes v1.2" or "Washington D.C" begins none.
+bool IsExtension(const QString& ending)
+{
+    const auto isLetter = [](QChar c) { return c.isLetter(); };
+    return IsKnownImageFormat(ending, true)
+        || (std::ranges::count_if(ending, isLetter) > 1 && !MimeTypeOf(ending).isDefault());
+}
+
 TFileType MakeFileType(const QString& extension)
 {
     if (extension.isEmpty())
         return MakeType(QObject::tr("File"), QStringLiteral("text-x-generic"), QStringLiteral("unknown"));
-    QMimeType mime = QMimeDatabase().mimeTypeForFile(QLatin1String("file") + extension, QMimeDatabase::MatchExtension);
+    const QMimeType mime = MimeTypeOf(extension);
     if (mime.isDefault()) {
         QString name = QObject::tr("%1 file").arg(extension.mid(1).toUpper());
         return MakeType(name, QStringLiteral("unknown"), QStringLiteral("text-x-generic"));
@@ -63,6 +77,18 @@ const TFileType& FileTypeOf(const QString& fileName, bool isFolder)
         found->second.IsPicture = IsKnownImageFormat(extension);
     }
     return found->second;
+}
+
+QString WithExtensionOf(const QString& name, QString typed)
+{
+    if (typed == name || !IsKnownImageFormat(name, true))
+        return typed;
+    while (typed.endsWith(' ') || typed.endsWith('.'))
+        typed.chop(1);
+    const QString ending = IEExtractFileExt(typed);
+    if (IsExtension(ending))
+        return ending.size() < typed.size() ? typed : QString();
+    return typed.isEmpty() ? typed : typed + name.mid(name.lastIndexOf('.'));
 }
 
 const QIcon& FileTypeIcon(const TFileType& type)

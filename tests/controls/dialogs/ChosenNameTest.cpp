@@ -213,3 +213,17 @@ TEST_F(ChosenName, DeleteMovesWhatIsMarkedToTheTrash)
         EXPECT_EQ(home.Names("Trash/files").size(), mode == QFileDialog::AnyFile ? 1 : 2);
     }
 }
+
+TEST_F(ChosenName, ARenamedPhotoKeepsItsExtension)
+{
+    Open(QFileDialog::ExistingFile);
+    Folder->Write("e.jpg");
+    ASSERT_TRUE(WaitFor([&] { return Row(4).isValid(); }));
+    Click(4);
+    QTest::keyClick(&List(), Qt::Key_F2);
+    auto* const editor = List().findChild<QLineEdit*>();
+    ASSERT_TRUE(editor);
+    QTest::keyClicks(editor, "Rome 24.12.2026"); // all was marked
+    QTest::keyClick(editor, Qt::Key_Return);
+    EXPECT_TRUE(WaitFor([&] { return QFile::exists(Folder->Path("Rome 24.12.2026.jpg")); }));
+}

@@ -809,6 +809,51 @@ TEST(FileListModel, RenamesWithoutReplacingAnything)
     EXPECT_EQ(renamed.row(), 2);
 }
 
+TEST(FileListModel, ARenamedPhotoKeepsItsExtensionUnlessAnotherIsTyped)
+{
+    const struct
+    {
+        const char *Old, *Typed, *New; // nothing new: it is refused
+    } cases[] = {
+        { "a.jpg", "Dinner with Anna", "Dinner with Anna.jpg" },
+        { "a.JPG", "Rome 24.12.2026", "Rome 24.12.2026.JPG" },
+        { "a.png", "notes v1.2", "notes v1.2.png" },
+        { "a.jpg", "St. Anna", "St. Anna.jpg" },
+        { "a.jpg", "Washington D.C", "Washington D.C.jpg" },
+        { "a.mp4", "Beach.", "Beach.mp4" },
+        { "a.jpg", "Beach. ", "Beach.jpg" },
+        { "a.jpeg", "a.jpg", "a.jpg" },
+        { "a.png", "b.JPG ", "b.JPG" },
+        { "a.jpg", "A", "A.jpg" },
+        { "a.jpg", "a.jpg.bak", "a.jpg.bak" },
+        { "a.jpg", "photo.tar.gz", "photo.tar.gz" },
+        { "a.jpg", ".hidden", ".hidden.jpg" },
+        { "a.jpg", ".jpg", "" },
+        { "a.jpg", ".", "" },
+        { "a.jpg", "taken", "" },
+        { "notes.txt", "to do", "to do" },
+        { "2026.05/", "Rome 2026.05", "Rome 2026.05" },
+        { "album.jpg/", "Rome", "Rome" },
+    };
+    for (const auto& [old, typed, now] : cases) {
+        const TTestFolder folder;
+        if (QString(old).endsWith('/'))
+            folder.MakeFolder(QString(old).chopped(1));
+        else
+            folder.Write(old);
+        TFileListModel files;
+        files.SetFolder(folder.Path());
+        ASSERT_TRUE(files.FinishReading());
+        folder.Write("taken.jpg", "another one");
+        QString error;
+        EXPECT_EQ(files.Rename(0, typed, &error), *now != '\0') << typed << qPrintable(error);
+        EXPECT_EQ(error.contains("\"taken.jpg\""), typed == QByteArray("taken"));
+        if (*now)
+            EXPECT_TRUE(folder.Names().contains(now) && files.Entry(0).Name == now) << now;
+        EXPECT_EQ(folder.Read("taken.jpg"), "another one");
+    }
+}
+
 TEST(FileListModel, ANewNameWaitsForWhatIsBeingWrittenIntoTheFile)
 {
     TTestFolder folder;
