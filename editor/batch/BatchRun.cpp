@@ -580,7 +580,7 @@ void ShowReport(TEditorFrame& frame, const TBatchReport& report)
 TBatchReport RunBatch(TEditorFrame& frame, const TBatchJob& job)
 {
     const TBatchReport report = TBatchRun(frame, job).Run();
-    frame.CheckFiles(report.Written);
+    frame.ShowNewFiles(report.Written);
     return report;
 }
 

@@ -156,6 +156,13 @@ void TEditorFrame::CheckFiles(const QStringList& written)
         document->CheckFiles(written);
 }
 
+void TEditorFrame::ShowNewFiles(const QStringList& written)
+{
+    for (TMDIChild* document : QList(fDocuments))
+        document->ShowNewFile(written);
+    RefreshControls();
+}
+
 void TEditorFrame::SetActive(TMDIChild* document)
 {
     if (std::exchange(fActive, document) == document)

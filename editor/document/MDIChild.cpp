@@ -192,8 +192,9 @@ void TMDIChild::LoadFromFile(const QString& path, QWidget* window)
     const auto count = [&](TWorker&) { pages = IEGetFileFramesCount(path); };
     if (!WaitWithProgress(window ? window : this, tr("Loading %1").arg(ShortName()), count))
         throw TStopped();
-    if (pages > 1) {
+    if (pages > 1 && !fPages)
         MakePages();
+    if (fPages) {
         if (const QString warning = fPages->LoadFromFile(path); !warning.isEmpty())
             fLoadWarning = warning;
     }
@@ -342,6 +343,25 @@ void TMDIChild::CheckFiles(const QStringList& written)
     for (const QString& path : written)
         fWork.CheckFile(path);
     Q_EMIT StateChanged();
+}
+
+void TMDIChild::ShowNewFile(const QStringList& written)
+{
+    const QString path = FileName();
+    const bool isWritten = written.contains(path);
+    if (isWritten)
+        EndEditing();
+    const bool isEdited = HasUnsavedWork();
+    CheckFiles(written);
+    if (!isWritten || isEdited || !HasUnsavedWork())
+        return;
+    const TSavedWork before = std::exchange(fWork, {});
+    try {
+        LoadFromFile(path);
+    } catch (const std::exception&) { // the old picture stays, and is in no file any more
+        fWork = before;
+        NameChanged();
+    }
 }
 
 void TMDIChild::CountAsSaved()

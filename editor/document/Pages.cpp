@@ -57,6 +57,8 @@ QString TPages::LoadFromFile(const QString& path)
     const QString reason = io.Aborting() ? io.Error() : isCut ? tr("The file is damaged.") : QString();
     if (pages.Count() == 0)
         Fail(reason);
+    StopPlaying();
+    fDeleted.clear();
     fStrip->IEMBitmap() = std::move(pages);
     fStrip->Update();
     FollowFile(type);

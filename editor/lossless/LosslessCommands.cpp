@@ -63,7 +63,6 @@ public:
     bool Execute(const QString& path)
     {
         fFile = TPictureFile(path);
-        fIsReplaced = false;
         fWritten.clear();
         fOutcome->SetText(tr("\"Transform\" writes the file at once."));
         Load(*fOriginal, path);
@@ -75,7 +74,6 @@ public:
         fResult->Blank();
         return isAccepted;
     }
-    bool IsReplaced() const { return fIsReplaced; }
     QStringList Written() const { return fWritten.keys(); }
 
 private:
@@ -161,8 +159,7 @@ private:
         if (options.KeepOriginal)
             return;
         fFile = TPictureFile(result.Path);
-        fIsReplaced = true; // a further cut is counted in the new picture
-        fOriginal->ShowPicture(fResult->CurrentBitmap());
+        fOriginal->ShowPicture(fResult->CurrentBitmap()); // a further cut is counted there
         fOriginal->Deselect();
     }
 
@@ -175,7 +172,6 @@ private:
     QRadioButton* fZoomItem;
     QPushButton *fTransform, *fOk;
     TPictureFile fFile;
-    bool fIsReplaced = false;
     QHash<QString, TFileStamp> fWritten; // as they were then
 };
 
@@ -190,9 +186,7 @@ void LosslessTransform1Click(TEditorFrame& frame)
     auto& form = OwnedWindow<TLossLessTransformForm>(frame.Window());
     if (form.Execute(document.FileName()))
         document.close(); // which asks when it has unsaved edits
-    else if (form.IsReplaced() && !document.HasUnsavedWork())
-        document.LoadFromFile(document.FileName());
-    frame.CheckFiles(form.Written());
+    frame.ShowNewFiles(form.Written());
 }
 
 void OptimizeGIFImage1Click(TEditorFrame& frame)
@@ -205,7 +199,7 @@ void OptimizeGIFImage1Click(TEditorFrame& frame)
         || !WaitWithProgress(
             &frame.Window(), title, [=](TWorker& worker) { OptimizeAnimatedGif(source, target, &worker.StopFlag()); }))
         return;
-    frame.CheckFiles({ target });
+    frame.ShowNewFiles({ target });
     ShowInformation(&frame.Window(), title,
         QObject::tr("GIF image is now optimized and result file is located in the source folder with _Optimized "
                     "appended to the filename"));

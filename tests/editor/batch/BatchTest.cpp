@@ -1,6 +1,7 @@
 #include "editor/batch/BatchForm.h"
 #include "editor/batch/BatchRun.h"
 #include "editor/batch/Conversion.h"
+#include "editor/document/Pages.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "platform/Stopped.h"
 #include "tests/editor/MainFormFixture.h"
@@ -181,18 +182,29 @@ TEST_F(Batch, AFolderIsTakenWithWhatAnEarlierRunHasMadeInIt)
     EXPECT_EQ(Load("1_a.jpg")->IEBitmap()->Width(), 20);
 }
 
-TEST_F(Batch, AnOpenPictureWhoseFileWasReplacedIsInNoFile)
+TEST_F(Batch, OpenPicturesShowTheirNewFilesUnlessTheyWereEdited)
 {
-    for (const char* name : { "a.png", "b.bmp" })
-        Frame.OpenImageFile(Write(name, NoisyPicture(30, 20)));
+    WriteFrames("c.tif");
+    for (const QString& path : { Write("a.tif", NoisyPicture(30, 20)), Write("b.tif", NoisyPicture(30, 20)),
+             Folder.Path("c.tif"), Write("d.bmp", NoisyPicture(30, 20)), Folder.Path("a.tif") })
+        Frame.OpenImageFile(path);
+    Run("Sepia1"); // of the second window of a.tif
+    const auto documents = Frame.MDIChildren();
     Messages.Answer = "Replace";
-    RunBatch({ "Sepia" }, [&](QDialog& dialog) {
+    RunBatch({ "Negative" }, [&](QDialog& dialog) {
         FromFolder(dialog);
-        ConvertTo(dialog, "Same as Source", "PNG");
+        ConvertTo(dialog, "Same as Source", "TIF");
     });
-    EXPECT_EQ(Folder.Names().join(' '), "a.png b.bmp b.png");
-    EXPECT_TRUE(Frame.MDIChildren().first()->HasUnsavedWork());
-    EXPECT_FALSE(Frame.MDIChildren().last()->HasUnsavedWork());
+    EXPECT_EQ(Folder.Names().join(' '), "a.tif b.tif c.tif d.bmp d.tif");
+    for (TMDIChild* document : documents) {
+        SCOPED_TRACE(qPrintable(document->Name()));
+        const bool isEdited = document == documents.last();
+        EXPECT_EQ(document->HasUnsavedWork(), isEdited);
+        EXPECT_EQ(document->CanUndo(), isEdited);
+        EXPECT_EQ(document->FindFile(), !isEdited);
+    }
+    EXPECT_EQ(documents[2]->PageStrip()->ImageCount(), 3);
+    EXPECT_TRUE(SamePixel(documents[0]->Flattened(), *Load("a.tif")->IEBitmap(), 5, 5));
 }
 
 TEST_F(Batch, NoSaveIsHiddenInTheFolderWhereADriveWasMounted)
