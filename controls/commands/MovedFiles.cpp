@@ -83,7 +83,7 @@ QList<TFile> NewFiles(QList<TFile> files, const TFileMoves& moves)
     TPlaces from, to;
     for (qsizetype i = 0; i < moves.size(); ++i) {
         from[moves[i].From].push_back(i);
-        if (!moves[i].IsNew)
+        if (!moves[i].IsNew && !moves[i].Was.IsFolder) // such a folder was filled file by file
             to[moves[i].To].push_back(i);
     }
     const auto next = [&](const TPlaces& places, const QString& path, qsizetype done) {

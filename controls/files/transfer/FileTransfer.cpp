@@ -604,8 +604,11 @@ bool TFileTransfer::TransferChildren(const TPlace& from, const TPlace& to, const
             Fail(from.Path, ENOTEMPTY);
         return all;
     }
-    if (newFolder)
-        MovedFiles().Tell({ NoteMove(from, to, IEIdOfFile(source.Handle())) });
+    if (newFolder) {
+        const QByteArray now = PathOf(target.Handle()); // it may have been named while it was filled
+        const TPlace named = { to.Folder, to.Path, {}, now.mid(now.lastIndexOf('/') + 1) };
+        MovedFiles().Tell({ NoteMove(from, named, IEIdOfFile(source.Handle())) });
+    }
     return all;
 }
 
@@ -687,7 +690,8 @@ QString TFileTransfer::KnownPath(const TPlace& from) const
 
 TFileMove TFileTransfer::NoteMove(const TPlace& from, const TPlace& to, const TFileId& copied)
 {
-    return { KnownPath(from), fTarget.Known + QFile::decodeName(to.Path.mid(fTarget.Real.size())), false, copied,
+    const QString target = fTarget.Known + QFile::decodeName(to.Path.mid(fTarget.Real.size()));
+    return { from.NameNow(KnownPath(from)), to.NameNow(target), false, copied,
         copied.Exists() ? IEIdOfFile(to.Folder.Handle(), to.Name()) : TFileId() };
 }
 

@@ -51,7 +51,8 @@ void TLeavingFiles::Remove()
         const bool isStill = file.From.Read(now) && IsUnchanged(file.Facts, now);
         const int error = folder->second != 0 ? folder->second : isStill ? file.From.RemoveFile(&file.Facts) : ESTALE;
         if (error == 0)
-            MovedFiles().Tell({ file.Move });
+            MovedFiles().Tell({ { file.From.NameNow(file.Move.From), file.To.NameNow(file.Move.To), false,
+                file.Move.Was, file.Move.Now } });
         else if (error != ESTALE)
             fStaying[error] += file.From.Path;
         else

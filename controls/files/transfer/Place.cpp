@@ -3,6 +3,8 @@
 #include "platform/FreeName.h"
 #include "platform/OpenFolder.h"
 
+#include <QFile>
+
 #include <algorithm>
 #include <cerrno>
 #include <climits>
@@ -10,6 +12,13 @@
 
 #include <fcntl.h>
 #include <unistd.h>
+
+QString TPlace::NameNow(const QString& known) const
+{
+    const QByteArray folder = PathOf(Folder.Handle()), now = folder + '/' + Name();
+    const bool isElsewhere = now != Path && access(folder.constData(), F_OK) == 0; // some drives lose sight of it
+    return isElsewhere ? QFile::decodeName(now) : known;
+}
 
 bool TPlace::Read(struct stat& facts) const
 {

@@ -20,6 +20,7 @@ struct TPlace
     {
         return NameElsewhere.isEmpty() ? Path.constData() + Path.lastIndexOf('/') + 1 : NameElsewhere.constData();
     }
+    QString NameNow(const QString& known) const; // the known path, unless its folder was renamed or moved since
     bool Read(struct stat& facts) const; // false: see errno
     bool IsGone() const; // nothing has the name any more
     // Whether it is still the file that is meant; asked right before something is done by its name, or of what is open.

@@ -612,6 +612,35 @@ TEST(FileTransfer, MovingBetweenVolumesCopiesThenRemoves)
     EXPECT_EQ(folder.Names(), QStringList());
 }
 
+TEST(FileTransfer, WhoKnowsAPhotoFindsItAlsoWhenItsAlbumIsNamedWhileOthersArrive)
+{
+    for (const bool isWholeFolder : { false, true }) {
+        const TTestFolder folder;
+        const QTemporaryDir disk("/dev/shm/transferXXXXXX");
+        const QStringList photos = { folder.Write("card/a"), folder.Write("card/b"), folder.Write("card/c") };
+        const QString card = folder.Path("card"), album = disk.filePath("card"), named = disk.filePath("Lisbon");
+        ASSERT_TRUE(isWholeFolder || QDir().mkdir(album));
+        TFileTransfer transfer;
+        transfer.Kind = TFileTransfer::Move;
+        transfer.Sources = Follow(isWholeFolder ? QStringList(card) : photos);
+        transfer.Target = Follow({ isWholeFolder ? disk.path() : album });
+        transfer.OnProgress = [&](const QString&, int) {
+            if (QDir(album).count() != 3) // "." and ".." among them
+                return;
+            EXPECT_EQ(GiveName(QFile::encodeName(album), QFile::encodeName(named)), 0);
+            if (!isWholeFolder)
+                EXPECT_EQ(GiveName(QFile::encodeName(card), QFile::encodeName(folder.Path("trip"))), 0);
+        };
+        const qint64 before = MovedFiles().Count();
+        transfer.Run();
+        EXPECT_EQ(transfer.Errors, QStringList());
+        const TFileMoves moves = MovedFiles().Since(before);
+        EXPECT_EQ(NewPaths(photos, moves), QStringList({ named + "/a", named + "/b", named + "/c" }));
+        EXPECT_EQ(NewPath(card, moves), isWholeFolder ? named : folder.Path("trip"));
+        EXPECT_EQ(QDir(named).count(), 5);
+    }
+}
+
 TEST(FileTransfer, WhatAnotherProgramIsStillWritingStaysAndIsNamed)
 {
     const TTestFolder folder;
