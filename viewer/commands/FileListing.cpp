@@ -123,10 +123,11 @@ const struct
 
 QString ListingFileName(const QString& chosen, TListingForm form)
 {
-    if (form == lfHtml)
-        return chosen.contains('.') ? chosen : chosen + Forms[form].Extension;
     const qsizetype dot = chosen.lastIndexOf('.');
-    return (dot > chosen.lastIndexOf('/') ? chosen.first(dot) : chosen) + Forms[form].Extension;
+    const bool hasExtension = dot > chosen.lastIndexOf('/');
+    if (form == lfHtml && hasExtension)
+        return chosen;
+    return (hasExtension ? chosen.first(dot) : chosen) + Forms[form].Extension;
 }
 
 // A list reads the pictures' own facts only for the rows that come into sight.

@@ -129,7 +129,7 @@ TEST_F(ViewerCommands, ListingsEscapeNamesAndHaveTheirEncodings)
     }
     EXPECT_EQ(ListingFileName("/a/list.txt", lfCsv), "/a/list.csv");
     EXPECT_EQ(ListingFileName("/a.b/list", lfRtf), "/a.b/list.rtf");
-    EXPECT_EQ(ListingFileName("/a/list", lfHtml), "/a/list.html");
+    EXPECT_EQ(ListingFileName("/a.b/list", lfHtml), "/a.b/list.html");
     EXPECT_EQ(ListingFileName("/a/list.htm", lfHtml), "/a/list.htm");
 }
 
