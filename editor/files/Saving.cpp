@@ -307,7 +307,7 @@ void TDocumentSaver::PrepareDialog(const TMDIChild& document)
     else if (hasPages ? own == ioTIFF || own == ioGIF : FilterOf(own) > 0)
         fDialog.FilterIndex = FilterOf(own);
     else if (!suitsLast)
-        fDialog.FilterIndex = FilterOf(hasPages ? ioTIFF : ioJPEG);
+        fDialog.FilterIndex = FilterOf(!hasPages ? ioJPEG : own == ioPDF ? ioPDF : ioTIFF);
 }
 
 template <class THub> bool TDocumentSaver::ChooseFile(TMDIChild& document, THub& hub, bool mayCopy)

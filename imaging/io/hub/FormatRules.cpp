@@ -25,10 +25,12 @@ bool StoresOrientation(int fileType, const TIOParams& params)
     return format.HoldsOneOf(iehOrientation) || (format.HoldsOneOf(iehOrientationInEXIF) && params.EXIF_HasEXIFData);
 }
 
-// The record still says what the file was, from which most readers make pictures of three colours.
-bool WasGray(const TIOParams& params)
+// The record still says what the file was, from which most readers make pictures of three colours. Of a PDF page nobody
+// knows it before.
+bool MayBeGray(const TIOParams& params)
 {
-    return params.SamplesPerPixel == 1 && params.BitsPerSample >= 8 && params.ColorMap.empty();
+    return params.FileType == ioPDF
+        || (params.SamplesPerPixel == 1 && params.BitsPerSample >= 8 && params.ColorMap.empty());
 }
 
 bool HoldsProfile(int fileType, const TIEICC& profile, TIEPixelFormat format)
@@ -118,7 +120,7 @@ const TIEBitmap* IEPrepareToWrite(
         }
     }
     const TIEPixelFormats accepted = IEFormatsToWrite(fileType, params, *image);
-    if (!chosen && WasGray(params) && image->PixelFormat() == ie24RGB && accepted.Accepts(ie8g)
+    if (!chosen && MayBeGray(params) && image->PixelFormat() == ie24RGB && accepted.Accepts(ie8g)
         && !image->HasAlphaChannel(true) && image->IsGrayScale()) {
         workOnCopy();
         copy.SetPixelFormat(ie8g);

@@ -164,7 +164,7 @@ public:
     int LoadFromFileGIF(const QString& fileName) { return CountAfter(LoadFromFile(fileName, int(ioGIF))); }
     int LoadFromStreamGIF(QIODevice& stream) { return CountAfter(LoadFromStream(stream, ioGIF)); }
 
-    // ---- Page Params().ImageIndex of a PDF file, fitted into the size; without one, a point is a pixel.
+    // ---- Page Params().ImageIndex of a PDF file, fitted into the size, if there is one.
     bool LoadFromFilePDF(const QString& fileName, int width = -1, int height = -1, const QString& password = {});
     bool LoadFromStreamPDF(QIODevice& stream, int width = -1, int height = -1, const QString& password = {});
 

@@ -94,7 +94,10 @@ public:
         , fNumber(number)
     { }
 
-    void Read(TIEBitmap& bitmap, TProgressRec& progress, QSize) const override { Load(bitmap, progress, false); }
+    void Read(TIEBitmap& bitmap, TProgressRec& progress, QSize enough) const override
+    {
+        Load(bitmap, progress, false, enough);
+    }
 
     std::shared_ptr<TIOParams> ReadRecord() const override
     {
@@ -126,7 +129,8 @@ private:
         return bitmap.Params;
     }
 
-    void Load(TIEBitmap& bitmap, const TProgressRec& progress, bool paramsOnly, bool waitsForCopy = false) const
+    void Load(TIEBitmap& bitmap, const TProgressRec& progress, bool paramsOnly, QSize enough = {},
+        bool waitsForCopy = false) const
     {
         TFrameHub io(bitmap, progress);
         io.AutoAdjustDPI = fOf->fAutoAdjustDPI;
@@ -135,12 +139,14 @@ private:
         io.Params().EnableCMS = fOf->fEnableCMS;
         io.Params().SetEnableAdjustOrientation(fOf->fEnableAdjustOrientation);
         io.Params().SetImageIndex(fNumber);
+        io.Params().LoadToWidth = enough.width(); // of what is drawn; pixels come as they are stored
+        io.Params().LoadToHeight = enough.height();
         const std::shared_ptr<QFile> copy = fOf->fCopy ? fOf->fCopy->File(waitsForCopy) : nullptr;
         QFile file(copy ? IEPathOfOpenFile(*copy) : fOf->fPath);
         const auto isSound = [&] { return copy || IEStateOfOpenFile(file) == fOf->fState; };
         const auto readCopy = [&] {
             if (fOf->fCopy && !waitsForCopy)
-                Load(bitmap, progress, paramsOnly, true);
+                Load(bitmap, progress, paramsOnly, enough, true);
             else
                 progress.Abort(QStringLiteral("The file has been changed since it was opened."));
         };

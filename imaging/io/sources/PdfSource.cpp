@@ -12,10 +12,11 @@
 
 namespace {
 
-constexpr double PointsPerInch = 72;
+constexpr double PointsPerInch = 72, UsualDpi = 200;
+constexpr double MostPixels = 1e7;
 constexpr double LongestSide = 1e6;
 // Of the processor. A map takes long, and the user sees it being loaded; but other thumbnails wait for one.
-constexpr int SecondsForPage = 30, SecondsForThumbnail = 10;
+constexpr int SecondsForSharpPage = 5, SecondsForPage = 30, SecondsForThumbnail = 10;
 
 const TIEFileFormatInfo* PlugIn()
 {
@@ -40,12 +41,20 @@ bool Explain(TIEPDFDocument::TOpened opened, bool hasPassword, const TProgressRe
     }
 }
 
+// Pixels a point. Whole ones on large pages: some are scans that tell a point for each of their pixels.
+double OwnScale(QSizeF page)
+{
+    constexpr double Usual = UsualDpi / PointsPerInch;
+    const double most = std::sqrt(MostPixels / (page.width() * page.height()));
+    return most >= Usual ? Usual : std::max(std::floor(most), 1.0);
+}
+
 double ScaleToFit(QSizeF page, QSize box)
 {
     const double across = box.width() / page.width(), down = box.height() / page.height();
     if (across > 0 && down > 0)
         return std::min(across, down);
-    return across > 0 ? across : down > 0 ? down : 1;
+    return across > 0 ? across : down > 0 ? down : OwnScale(page);
 }
 
 QSize PixelsOf(QSizeF size)
@@ -130,9 +139,13 @@ void TIEPDFSource::ReadFrame(int index, TIEBitmap* bitmap, TIOParams& params, TP
         progress.AbortDamaged("the page has no size");
         return;
     }
-    const double scale = bitmap ? ScaleToFit(page, SizeWanted(params)) : 1;
-    params.Width = params.OriginalWidth = params.PDF_PaperWidth = PixelsOf(page).width();
-    params.Height = params.OriginalHeight = params.PDF_PaperHeight = PixelsOf(page).height();
+    const double ownScale = OwnScale(page), scale = bitmap ? ScaleToFit(page, SizeWanted(params)) : ownScale;
+    const QSize own = PixelsOf(page * ownScale), paper = PixelsOf(page);
+    params.Width = params.OriginalWidth = own.width();
+    params.Height = params.OriginalHeight = own.height();
+    params.PDF_PaperWidth = paper.width();
+    params.PDF_PaperHeight = paper.height();
+    params.TIFF_Compression = ioTIFF_LZW; // else a scan takes a hundred times its size
     params.SetBitDepthFromPixelFormat(ie24RGB);
     params.UpdateDpi(std::round(PointsPerInch * scale), std::round(PointsPerInch * scale));
     params.PDF_FileVersion = fVersion;
@@ -141,8 +154,15 @@ void TIEPDFSource::ReadFrame(int index, TIEBitmap* bitmap, TIOParams& params, TP
     const QSize size = PixelsOf(page * scale);
     if (!bitmap || !progress.Report(0) || !IEClaimDecoded(size.width(), size.height(), 32, progress))
         return;
+    const auto draw = [&](QSize pixels, int mostSeconds) {
+        return fDocument->Render(index, pixels, mostSeconds, [&] { return progress.Report(0); });
+    };
     const int mostSeconds = params.AutoScaleImport ? SecondsForThumbnail : SecondsForPage;
-    const QImage picture = fDocument->Render(index, size, mostSeconds, [&] { return progress.Report(0); });
+    const bool isSharp = size == own && size != paper;
+    QImage picture = draw(size, isSharp ? SecondsForSharpPage : mostSeconds);
+    if (isSharp && picture.isNull() && progress.Report(0)) // too much work: enlarged, it has the size that is told
+        if (picture = draw(paper, mostSeconds); !picture.isNull())
+            picture = picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     if (fDocument->Excess() == TIEPDFDocument::OfTime)
         progress.Abort(QStringLiteral("Drawing this page takes too long."), iefkDamaged);
     else if (fDocument->Excess() == TIEPDFDocument::OfMemory)

@@ -9,7 +9,8 @@ class TIEPDFSource : public TIEContainerReader
 {
 public:
     TIEPDFSource(); // as large as each record's LoadToWidth and LoadToHeight ask
-    // Pages are fitted into the size. A side that isn't above 0 follows the other; without both, a point is a pixel.
+    // Pages are fitted into the size. A side that isn't above 0 follows the other; without both, they have 200 dots
+    // an inch, and large ones fewer.
     TIEPDFSource(QSize size, const QString& password);
     ~TIEPDFSource() override;
 

@@ -24,6 +24,10 @@ TImageProbe ProbeImage(const QString& path, bool paramsOnly)
         const TIEBitmap& bitmap = *io.IEBitmap();
         probe.Width = paramsOnly ? io.Params().Width : bitmap.Width();
         probe.Height = paramsOnly ? io.Params().Height : bitmap.Height();
+        if (probe.FileType == ioPDF) { // in points, whatever it is drawn with
+            probe.Width = io.Params().PDF_PaperWidth;
+            probe.Height = io.Params().PDF_PaperHeight;
+        }
         if (!bitmap.IsEmpty()) {
             probe.PixelFormat = IEPixelFormatName(bitmap.PixelFormat());
             probe.Grid = MeanColorGrid(bitmap);
