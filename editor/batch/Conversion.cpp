@@ -307,6 +307,8 @@ QString TConversion::ConvertFrames(TIEMultiBitmap& frames, TConversionTarget& ta
             page.AssignParams(record);
             ApplySteps(page);
             record.Assign(page.Params());
+            if (record.FileType == ioPDF && page.IEBitmap()->IsGrayScale()) // all stay in memory until they are written
+                page.IEBitmap()->SetPixelFormat(ie8g);
         }
         fJob.Output->SetCompression(record);
     }

@@ -13,15 +13,15 @@ namespace {
 
 using TRow = std::span<const uint8_t>;
 
-// Packed bits, or red, green and blue.
+// Packed bits, shades of gray, or red, green and blue.
 void ForEachRow(const TIEBitmap& bitmap, TProgressRec& progress, const std::function<void(TRow)>& take)
 {
     const size_t width = size_t(bitmap.Width());
     std::vector<TRGB> colors(width);
     progress.Start(bitmap.Height());
     for (int y = 0; y < bitmap.Height() && progress.Step(y); ++y) {
-        if (bitmap.PixelFormat() == ie1g) {
-            take({ bitmap.Scanline(y), (width + 7) / 8 });
+        if (bitmap.PixelFormat() == ie1g || bitmap.PixelFormat() == ie8g) {
+            take({ bitmap.Scanline(y), bitmap.PixelFormat() == ie1g ? (width + 7) / 8 : width });
             continue;
         }
         bitmap.CopyColorRow(y, colors.data());
@@ -171,7 +171,8 @@ TIEPDFImage IEEncodePDFImage(
     image.Pixels->FlushToCache(cache, [&](QIODevice& output) {
         TImageCoder { bitmap, dictionary, output, progress }.Encode(compression, params);
     });
-    const bool isGrayJPEG = compression == ioPDF_JPEG && params.JPEG_ColorSpace == ioJPEG_GRAYLEV;
-    DescribeSamples(dictionary, bitmap, isBits || isGrayJPEG, params.BitsPerSample);
+    const bool isGray =
+        compression == ioPDF_JPEG ? params.JPEG_ColorSpace == ioJPEG_GRAYLEV : bitmap.PixelFormat() == ie8g;
+    DescribeSamples(dictionary, bitmap, isBits || isGray, params.BitsPerSample);
     return image;
 }

@@ -33,6 +33,15 @@ bool MayBeGray(const TIOParams& params)
         || (params.SamplesPerPixel == 1 && params.BitsPerSample >= 8 && params.ColorMap.empty());
 }
 
+bool HasOnlyBlackAndWhite(const TIEBitmap& gray)
+{
+    for (int y = 0; y < gray.Height(); ++y)
+        if (!std::all_of(
+                gray.Scanline(y), gray.Scanline(y) + gray.Width(), [](uint8_t v) { return v == 0 || v == 255; }))
+            return false;
+    return true;
+}
+
 bool HoldsProfile(int fileType, const TIEICC& profile, TIEPixelFormat format)
 {
     const bool isGray = IEIsGrayFormat(format);
@@ -124,6 +133,8 @@ const TIEBitmap* IEPrepareToWrite(
         && !image->HasAlphaChannel(true) && image->IsGrayScale()) {
         workOnCopy();
         copy.SetPixelFormat(ie8g);
+        if (fileType == ioPDF && HasOnlyBlackAndWhite(copy)) // a fax, which takes a tenth so
+            copy.SetPixelFormat(ie1g);
     }
     if (!accepted.Accepts(image->PixelFormat())) {
         workOnCopy();

@@ -10,6 +10,9 @@
 #include "imaging/io/streams/StreamHelpers.h"
 #include "platform/Module.h"
 
+#include <mutex>
+#include <set>
+
 namespace {
 
 constexpr double PointsPerInch = 72, UsualDpi = 200;
@@ -74,6 +77,19 @@ void TakeInformation(const TIEPDFInformation& information, TIOParams& params)
     params.PDF_ModifyDate = IEDateTimeToPDFDate(information.Modified);
 }
 
+// Which can't be drawn sharp, of all documents: to open one draws its first page several times, to save it all again.
+struct TSlowPages
+{
+    std::mutex Lock;
+    std::set<size_t> Hashes;
+};
+
+TSlowPages& SlowPages()
+{
+    static TSlowPages& pages = *new TSlowPages; // threads may still use it while the program ends
+    return pages;
+}
+
 void LayOnWhite(const QImage& page, TIEBitmap& bitmap)
 {
     for (int y = 0; y < bitmap.Height(); ++y) {
@@ -118,6 +134,8 @@ int TIEPDFSource::Open(QIODevice& stream, TProgressRec& progress)
     if (header < 0)
         return Explain(TIEPDFDocument::Damaged, false, progress);
     fVersion = QString::fromLatin1(head.mid(header + 5, 3));
+    stream.seek(std::max<qint64>(stream.size() - head.size(), 0));
+    fHash = qHashMulti(0, stream.size(), stream.read(head.size())); // its end has an identifier
     fDocument = module->MakeDocument();
     const auto opened = fDocument->Open(stream, fPassword, [&] { return progress.Report(0); });
     return Explain(opened, !fPassword.isEmpty(), progress) ? fDocument->PageCount() : 0;
@@ -128,6 +146,26 @@ QSize TIEPDFSource::SizeWanted(const TIOParams& params) const
 {
     const bool scales = params.AutoScaleImport || params.Filename.isEmpty();
     return fSize.value_or(scales ? QSize(params.LoadToWidth, params.LoadToHeight) : QSize());
+}
+
+// What is too much work is drawn with a pixel a point and enlarged, so that it has the size that is told.
+QImage TIEPDFSource::DrawSharp(int index, QSize size, QSize paper, int mostSeconds, const std::function<bool()>& goOn)
+{
+    TSlowPages& slow = SlowPages();
+    const size_t hash = qHashMulti(0, fHash, index);
+    std::unique_lock lock(slow.Lock);
+    if (!slow.Hashes.contains(hash)) {
+        lock.unlock();
+        if (QImage picture = fDocument->Render(index, size, SecondsForSharpPage, goOn); !picture.isNull() || !goOn())
+            return picture;
+        lock.lock();
+        slow.Hashes.insert(hash);
+    }
+    lock.unlock();
+    const QImage picture = fDocument->Render(index, paper, mostSeconds, goOn);
+    return picture.isNull()
+        ? picture
+        : picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).convertToFormat(QImage::Format_ARGB32);
 }
 
 void TIEPDFSource::ReadFrame(int index, TIEBitmap* bitmap, TIOParams& params, TProgressRec& progress)
@@ -154,15 +192,10 @@ void TIEPDFSource::ReadFrame(int index, TIEBitmap* bitmap, TIOParams& params, TP
     const QSize size = PixelsOf(page * scale);
     if (!bitmap || !progress.Report(0) || !IEClaimDecoded(size.width(), size.height(), 32, progress))
         return;
-    const auto draw = [&](QSize pixels, int mostSeconds) {
-        return fDocument->Render(index, pixels, mostSeconds, [&] { return progress.Report(0); });
-    };
     const int mostSeconds = params.AutoScaleImport ? SecondsForThumbnail : SecondsForPage;
-    const bool isSharp = size == own && size != paper;
-    QImage picture = draw(size, isSharp ? SecondsForSharpPage : mostSeconds);
-    if (isSharp && picture.isNull() && progress.Report(0)) // too much work: enlarged, it has the size that is told
-        if (picture = draw(paper, mostSeconds); !picture.isNull())
-            picture = picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    const auto goOn = [&] { return progress.Report(0); };
+    const QImage picture = size == own && size != paper ? DrawSharp(index, size, paper, mostSeconds, goOn)
+                                                        : fDocument->Render(index, size, mostSeconds, goOn);
     if (fDocument->Excess() == TIEPDFDocument::OfTime)
         progress.Abort(QStringLiteral("Drawing this page takes too long."), iefkDamaged);
     else if (fDocument->Excess() == TIEPDFDocument::OfMemory)

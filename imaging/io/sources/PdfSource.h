@@ -17,6 +17,7 @@ public:
 private:
     int Open(QIODevice& stream, TProgressRec& progress) override;
     void ReadFrame(int index, TIEBitmap* bitmap, TIOParams& params, TProgressRec& progress) override;
+    QImage DrawSharp(int index, QSize size, QSize paper, int mostSeconds, const std::function<bool()>& goOn);
     QSize SizeWanted(const TIOParams& params) const;
     void ReadByPlugIn(TIEBitmap* bitmap, TIOParams& params, TProgressRec& progress);
 
@@ -25,6 +26,7 @@ private:
     std::unique_ptr<TIEPDFDocument> fDocument; // none with a plug-in
     QIODevice* fStream = nullptr;
     QString fVersion;
+    size_t fHash = 0; // of the file
 };
 
 // 0 when it can't be opened. Without an engine, what the page tree says.

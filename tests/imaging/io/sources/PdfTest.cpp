@@ -60,7 +60,7 @@ QByteArray Encryption(const QByteArray& password)
 
 using Pdf = TFilesTest;
 
-TEST_F(Pdf, APageComesInPointsOrFittedOnWhitePaper)
+TEST_F(Pdf, APageComesSharpOrFittedOnWhitePaper)
 {
     const QString file = Write("a.pdf", Document());
     EXPECT_TRUE(IsKnownImageFormat(file));
@@ -70,9 +70,11 @@ TEST_F(Pdf, APageComesInPointsOrFittedOnWhitePaper)
     IO.Params().LoadToWidth = 30; // counts only for streams, or with AutoScaleImport
     ASSERT_TRUE(IO.LoadFromFile(file + "::1")) << IO.Error().toStdString();
     EXPECT_EQ(ends, 1);
-    EXPECT_EQ(Width(), 60);
-    EXPECT_EQ(IO.IEBitmap()->GetPixels(10, 40), (TRGB { 0, 0, 255 }));
-    EXPECT_EQ(IO.IEBitmap()->GetPixels(50, 40), (TRGB { 255, 255, 255 }));
+    EXPECT_EQ(Width(), 167);
+    EXPECT_EQ(IO.Params().DpiX, 200);
+    EXPECT_EQ(IO.Params().PDF_PaperWidth, 60);
+    EXPECT_EQ(IO.IEBitmap()->GetPixels(30, 110), (TRGB { 0, 0, 255 }));
+    EXPECT_EQ(IO.IEBitmap()->GetPixels(140, 110), (TRGB { 255, 255, 255 }));
     EXPECT_EQ(IO.Params().PDF_Title, "Tides");
     EXPECT_EQ(IO.Params().PDF_FileVersion, "1.6");
     EXPECT_TRUE(IO.Params().PDF_CreateDate.startsWith("D:20240131154500"));
@@ -93,8 +95,59 @@ TEST_F(Pdf, APageComesInPointsOrFittedOnWhitePaper)
 
     ASSERT_TRUE(MIO.LoadFromFileAuto(file));
     ASSERT_EQ(MIO.IEMBitmap()->Count(), 2);
-    EXPECT_EQ(MIO.IEMBitmap()->Frame(0).Bitmap->Width(), 200);
+    EXPECT_EQ(MIO.IEMBitmap()->Frame(0).Bitmap->Width(), 556);
     EXPECT_EQ(MIO.Params(1)->FileType, ioPDF);
+}
+
+TEST_F(Pdf, LargePagesHaveWholePixelsAPoint)
+{
+    const struct
+    {
+        QByteArray Paper;
+        int Width, Dpi;
+    } pages[] = { { "595 842", 1653, 200 }, { "842 1191", 2339, 200 }, { "1191 1684", 2382, 144 },
+        { "2480 3508", 2480, 72 }, { "3370 4768", 3370, 72 } };
+    for (const auto& page : pages) {
+        SCOPED_TRACE(page.Paper.toStdString());
+        ASSERT_TRUE(IO.ParamsFromFile(Write("a.pdf", Document({}, "/MediaBox[0 0 " + page.Paper + "]"))));
+        EXPECT_EQ(IO.Params().Width, page.Width);
+        EXPECT_EQ(IO.Params().DpiY, page.Dpi);
+        EXPECT_EQ(IO.Params().PDF_PaperWidth, page.Paper.split(' ')[0].toInt());
+    }
+}
+
+TEST_F(Pdf, APageIsSavedWithTheColorsItNeedsAndItsPaper)
+{
+    const QByteArray gray = "<</Length 27>>stream\n0.5 g 0 0 100 100 re f     \nendstream";
+    MIO.LoadsOnDemand = true;
+    ASSERT_TRUE(MIO.LoadFromFileAuto(Write("a.pdf", Document({}, "/Contents 7 0 R", { gray }))));
+    ASSERT_TRUE(MIO.SaveToFile(Path("b.pdf")));
+    const QByteArray saved = Read("b.pdf");
+    EXPECT_EQ(saved.count("/DeviceGray"), 1);
+    EXPECT_EQ(saved.count("/DeviceRGB"), 1);
+    ASSERT_TRUE(IO.ParamsFromFile(Path("b.pdf")));
+    EXPECT_EQ(IO.Params().PDF_PaperWidth, 200);
+
+    ASSERT_TRUE(MIO.LoadFromFileAuto(Write("c.pdf", Document()))); // a blank page
+    ASSERT_TRUE(IO.LoadFromFile(Path("c.pdf")));
+    ASSERT_TRUE(IO.SaveToFile(Path("d.pdf")));
+    EXPECT_TRUE(Read("d.pdf").contains("/CCITTFaxDecode"));
+}
+
+// Layers of shadows: some seconds with a pixel a point, and eight times as long as sharp as others.
+TEST_F(Pdf, APageThatIsTooMuchWorkIsDrawnLessSharp)
+{
+    const QByteArray layers = "/G gs " + QByteArray("/F Do ").repeated(999);
+    const QString file = Write("a.pdf",
+        Document({},
+            "/MediaBox[0 0 595 842]/Contents 7 0 R/Resources<</XObject<</F 8 0 R>>/ExtGState<</G<</ca .5>>>>>>",
+            { "<</Length 6000>>stream\n" + layers + "\nendstream",
+                "<</Type/XObject/Subtype/Form/BBox[0 0 595 842]/Group<</S/Transparency>>/Length 19>>stream\n"
+                "0 0 300 842 re f   \nendstream" }));
+    ASSERT_TRUE(IO.LoadFromFile(file)) << IO.Error().toStdString();
+    EXPECT_EQ(Width(), 1653);
+    EXPECT_EQ(IO.IEBitmap()->GetPixels(400, 1000), (TRGB { 0, 0, 0 }));
+    EXPECT_EQ(IO.IEBitmap()->GetPixels(1200, 1000), (TRGB { 255, 255, 255 }));
 }
 
 TEST_F(Pdf, APageThatTakesHoursCanBeStoppedAndHoldsNoOther)
