@@ -158,7 +158,6 @@ private:
     {
         TIOParams params;
         params.AssignCompressionInfo(fParams);
-        params.JPEG_ColorSpace = bitmap.IsGrayScale() ? ioJPEG_GRAYLEV : ioJPEG_YCbCr; // each layer has its own
         TProgressRec silent = fProgress.Silent();
         TIEPDFImage image = fBuilder.Encode(bitmap, params, silent);
         if (fProgress.Aborted())

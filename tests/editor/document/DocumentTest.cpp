@@ -800,6 +800,20 @@ TEST_F(Saving, AFileIsKeptOrWrittenAnewAsTheDialogShows)
     }).startsWith("\x89PNG"));
 }
 
+TEST_F(Saving, PagesOfAPdfFileBeginWithItsFormat)
+{
+    TIEMultiBitmap pages;
+    pages.Add(NoisyPicture(40, 30));
+    pages.Add(NoisyPicture(40, 30));
+    ASSERT_TRUE(TZidarUdMIO(pages).SaveToFile(Folder.Path("a.pdf")));
+    Frame.OpenImageFile(Folder.Path("a.pdf"));
+    WhenShown("SaveZidarUdDialog", [](QDialog& dialog) {
+        EXPECT_TRUE(Control<QComboBox>(dialog, "fileTypeCombo").currentText().contains("pdf"));
+        dialog.reject();
+    });
+    Run("FileSaveAsItem");
+}
+
 TEST_F(Saving, MeasuredValuesStayOrAreNamed)
 {
     for (const int frames : { 1, 2 }) {
