@@ -3,6 +3,10 @@
 
 #include "imaging/io/sources/ContainerReader.h"
 
+#include <QImage>
+
+#include <functional>
+
 class TIEPDFDocument;
 
 class TIEPDFSource : public TIEContainerReader
