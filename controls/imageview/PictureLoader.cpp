@@ -221,6 +221,11 @@ std::shared_ptr<TPictureLoader::TPicture> TPictureLoader::Decode(
     return picture;
 }
 
+bool TPictureLoader::IsEmpty(const TPicture& picture)
+{
+    return picture.IO.IEBitmap()->IsEmpty();
+}
+
 const TIOParams& TPictureLoader::RecordOf(const TPicture& picture)
 {
     return picture.IO.Params();

@@ -61,6 +61,7 @@ public:
     bool Show(TZidarUdView& view, const std::shared_ptr<TPicture>& picture);
     // It tells which file was read: another one may have got the name in the moment before.
     static const TIOParams& RecordOf(const TPicture& picture);
+    static bool IsEmpty(const TPicture& picture); // nothing could be decoded
 
     QString Error() const { return fError; } // why the last load failed, for people
 

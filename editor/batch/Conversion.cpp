@@ -304,6 +304,8 @@ QString TConversion::ConvertFrames(TIEMultiBitmap& frames, TConversionTarget& ta
         TIOParams& record = *hub.Params(index);
         if (!fJob.Steps.empty()) {
             TZidarUdIO page(*frames.Frame(index).Bitmap);
+            if (page.IEBitmap()->IsEmpty())
+                Fail(QObject::tr("Image %1 can't be read from its file.").arg(index + 1));
             page.AssignParams(record);
             ApplySteps(page);
             record.Assign(page.Params());

@@ -131,6 +131,8 @@ bool TMDIChild::DecodeBeside(const QString& path, QWidget* window)
     const auto decode = [&](TWorker& worker) { picture = PictureLoader().Decode(wish, worker.StopFlag()); };
     if (!WaitWithProgress(window ? window : this, tr("Loading %1").arg(ShortName()), decode))
         throw TStopped();
+    if (!fView->IsEmpty() && TPictureLoader::IsEmpty(*picture)) // what is shown may be in no file any more
+        Fail(tr("The file holds no image."));
     const bool whole = PictureLoader().Show(static_cast<TIEView&>(*fView), picture);
     fLoadWarning = PictureLoader().Error();
     return whole;

@@ -553,7 +553,7 @@ int TFileTransfer::Rename(const TPlace& from, TPlace& to, const struct stat& sou
     if (error != 0)
         return error;
     Advance(from.Path, source.st_size);
-    MovedFiles().Tell({ NoteMove(from, to) });
+    TLeavingFiles::TellMove({ from, to, source, NoteMove(from, to) });
     return 0;
 }
 
@@ -607,7 +607,7 @@ bool TFileTransfer::TransferChildren(const TPlace& from, const TPlace& to, const
     if (newFolder) {
         const QByteArray now = PathOf(target.Handle()); // it may have been named while it was filled
         const TPlace named = { to.Folder, to.Path, {}, now.mid(now.lastIndexOf('/') + 1) };
-        MovedFiles().Tell({ NoteMove(from, named, IEIdOfFile(source.Handle())) });
+        TLeavingFiles::TellMove({ from, named, *newFolder, NoteMove(from, named, IEIdOfFile(source.Handle())) });
     }
     return all;
 }
@@ -690,8 +690,7 @@ QString TFileTransfer::KnownPath(const TPlace& from) const
 
 TFileMove TFileTransfer::NoteMove(const TPlace& from, const TPlace& to, const TFileId& copied)
 {
-    const QString target = fTarget.Known + QFile::decodeName(to.Path.mid(fTarget.Real.size()));
-    return { from.NameNow(KnownPath(from)), to.NameNow(target), false, copied,
+    return { KnownPath(from), fTarget.Known + QFile::decodeName(to.Path.mid(fTarget.Real.size())), false, copied,
         copied.Exists() ? IEIdOfFile(to.Folder.Handle(), to.Name()) : TFileId() };
 }
 

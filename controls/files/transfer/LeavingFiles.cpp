@@ -51,8 +51,7 @@ void TLeavingFiles::Remove()
         const bool isStill = file.From.Read(now) && IsUnchanged(file.Facts, now);
         const int error = folder->second != 0 ? folder->second : isStill ? file.From.RemoveFile(&file.Facts) : ESTALE;
         if (error == 0)
-            MovedFiles().Tell({ { file.From.NameNow(file.Move.From), file.To.NameNow(file.Move.To), false,
-                file.Move.Was, file.Move.Now } });
+            TellMove(file);
         else if (error != ESTALE)
             fStaying[error] += file.From.Path;
         else
@@ -60,6 +59,12 @@ void TLeavingFiles::Remove()
         if (error == ESTALE && IsOutdated(file)) // an older version would only be in its way
             (void)file.To.RemoveFile(&file.Facts);
     }
+}
+
+void TLeavingFiles::TellMove(const TLeavingFile& file)
+{
+    MovedFiles().Tell(
+        { { file.From.NameNow(file.Move.From), file.To.NameNow(file.Move.To), false, file.Move.Was, file.Move.Now } });
 }
 
 // All of a locked card in one sentence.

@@ -26,6 +26,7 @@ public:
     bool IsLast(const TPlace& from) const { return !fFiles.empty() && fFiles.back().From.Path == from.Path; }
     void Remove(); // now
     void RemoveDue(); // those that have waited for others long enough
+    static void TellMove(const TLeavingFile& file); // with the names that its folders have now
 
     QStringList Errors() const; // of those that can't be removed
 

@@ -27,9 +27,9 @@ bool StoresOrientation(int fileType, const TIOParams& params)
 
 // The record still says what the file was, from which most readers make pictures of three colours. Of a PDF page nobody
 // knows it before.
-bool MayBeGray(const TIOParams& params)
+bool MayBeGray(const TIOParams& params, int fileType)
 {
-    return params.FileType == ioPDF
+    return (params.FileType == ioPDF && fileType != ioDICOM) // whose frames have one format
         || (params.SamplesPerPixel == 1 && params.BitsPerSample >= 8 && params.ColorMap.empty());
 }
 
@@ -129,7 +129,7 @@ const TIEBitmap* IEPrepareToWrite(
         }
     }
     const TIEPixelFormats accepted = IEFormatsToWrite(fileType, params, *image);
-    if (!chosen && MayBeGray(params) && image->PixelFormat() == ie24RGB && accepted.Accepts(ie8g)
+    if (!chosen && MayBeGray(params, fileType) && image->PixelFormat() == ie24RGB && accepted.Accepts(ie8g)
         && !image->HasAlphaChannel(true) && image->IsGrayScale()) {
         workOnCopy();
         copy.SetPixelFormat(ie8g);

@@ -10,8 +10,7 @@
 #include "imaging/io/streams/StreamHelpers.h"
 #include "platform/Module.h"
 
-#include <mutex>
-#include <set>
+#include <atomic>
 
 namespace {
 
@@ -77,18 +76,8 @@ void TakeInformation(const TIEPDFInformation& information, TIOParams& params)
     params.PDF_ModifyDate = IEDateTimeToPDFDate(information.Modified);
 }
 
-// Which can't be drawn sharp, of all documents: to open one draws its first page several times, to save it all again.
-struct TSlowPages
-{
-    std::mutex Lock;
-    std::set<size_t> Hashes;
-};
-
-TSlowPages& SlowPages()
-{
-    static TSlowPages& pages = *new TSlowPages; // threads may still use it while the program ends
-    return pages;
-}
+// The last that couldn't be drawn sharp, of all documents: to open one may draw its first page twice.
+std::atomic<size_t> SlowPage;
 
 void LayOnWhite(const QImage& page, TIEBitmap& bitmap)
 {
@@ -151,17 +140,12 @@ QSize TIEPDFSource::SizeWanted(const TIOParams& params) const
 // What is too much work is drawn with a pixel a point and enlarged, so that it has the size that is told.
 QImage TIEPDFSource::DrawSharp(int index, QSize size, QSize paper, int mostSeconds, const std::function<bool()>& goOn)
 {
-    TSlowPages& slow = SlowPages();
     const size_t hash = qHashMulti(0, fHash, index);
-    std::unique_lock lock(slow.Lock);
-    if (!slow.Hashes.contains(hash)) {
-        lock.unlock();
+    if (SlowPage != hash) {
         if (QImage picture = fDocument->Render(index, size, SecondsForSharpPage, goOn); !picture.isNull() || !goOn())
             return picture;
-        lock.lock();
-        slow.Hashes.insert(hash);
+        SlowPage = hash;
     }
-    lock.unlock();
     const QImage picture = fDocument->Render(index, paper, mostSeconds, goOn);
     return picture.isNull()
         ? picture
@@ -194,8 +178,9 @@ void TIEPDFSource::ReadFrame(int index, TIEBitmap* bitmap, TIOParams& params, TP
         return;
     const int mostSeconds = params.AutoScaleImport ? SecondsForThumbnail : SecondsForPage;
     const auto goOn = [&] { return progress.Report(0); };
-    const QImage picture = size == own && size != paper ? DrawSharp(index, size, paper, mostSeconds, goOn)
-                                                        : fDocument->Render(index, size, mostSeconds, goOn);
+    const QImage picture = size.width() >= own.width() && size != paper
+        ? DrawSharp(index, size, paper, mostSeconds, goOn)
+        : fDocument->Render(index, size, mostSeconds, goOn);
     if (fDocument->Excess() == TIEPDFDocument::OfTime)
         progress.Abort(QStringLiteral("Drawing this page takes too long."), iefkDamaged);
     else if (fDocument->Excess() == TIEPDFDocument::OfMemory)

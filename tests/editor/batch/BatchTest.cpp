@@ -205,6 +205,11 @@ TEST_F(Batch, OpenPicturesShowTheirNewFilesUnlessTheyWereEdited)
     }
     EXPECT_EQ(documents[2]->PageStrip()->ImageCount(), 3);
     EXPECT_TRUE(SamePixel(documents[0]->Flattened(), *Load("a.tif")->IEBitmap(), 5, 5));
+
+    Folder.Write("b.tif", "II*");
+    Frame.ShowNewFiles({ Folder.Path("b.tif") });
+    EXPECT_EQ(documents[1]->Flattened().Width(), 30) << "nothing else holds it now";
+    EXPECT_TRUE(documents[1]->HasUnsavedWork());
 }
 
 TEST_F(Batch, NoSaveIsHiddenInTheFolderWhereADriveWasMounted)

@@ -148,6 +148,7 @@ TEST_F(Pdf, APageThatIsTooMuchWorkIsDrawnLessSharp)
     EXPECT_EQ(Width(), 1653);
     EXPECT_EQ(IO.IEBitmap()->GetPixels(400, 1000), (TRGB { 0, 0, 0 }));
     EXPECT_EQ(IO.IEBitmap()->GetPixels(1200, 1000), (TRGB { 255, 255, 255 }));
+    EXPECT_TRUE(IO.LoadFromFilePDF(file, 2480)) << "as for a large print";
 }
 
 TEST_F(Pdf, APageThatTakesHoursCanBeStoppedAndHoldsNoOther)
