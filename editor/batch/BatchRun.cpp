@@ -59,7 +59,7 @@ public:
             ProcessBatchDocuments(Open(files));
         fWritten.removeDuplicates();
         fWritten.sort();
-        return { fReport, fWritten };
+        return { fReport, fWritten, fRenewed };
     }
 
 private:
@@ -126,10 +126,12 @@ private:
         });
     }
 
-    void NoteWritten(const QString& path)
+    void NoteWritten(const QString& path, const QString& source)
     {
         const std::lock_guard lock(fWriting);
         fWritten += path;
+        if (path == source)
+            fRenewed += path;
     }
 
     void TransformFiles(QStringList files)
@@ -150,7 +152,7 @@ private:
             if (!keeps && !fReplaced.contains(path))
                 Fail(WhyMissing(path));
             const TLosslessResult result = JpegLosslessTransformFile(path, LosslessOptionsFor(path));
-            NoteWritten(result.Path);
+            NoteWritten(result.Path, path);
             return result.Remark();
         });
     }
@@ -217,7 +219,7 @@ private:
         if (const QString& folder = fJob.Output->Folder; MountPointOf(folder) != fMountPoint)
             Fail(tr("The folder %1 isn't there any more.").arg(folder));
         const QString remark = TConversion(fJob, stop).Convert(source, target);
-        NoteWritten(target.Path);
+        NoteWritten(target.Path, source.File);
         return remark.isEmpty() && target.IsRenamed ? tr("Its name was taken; it is saved as %1").arg(target.Path)
                                                     : remark;
     }
@@ -552,7 +554,7 @@ private:
     QString fMountPoint; // of the folder for all of them
     QSet<QString> fReplaced; // that the user has agreed to
     QStringList fTransformed, fReport;
-    QStringList fWritten;
+    QStringList fWritten, fRenewed;
     std::mutex fWriting; // down the lists of files
 };
 
@@ -580,7 +582,8 @@ void ShowReport(TEditorFrame& frame, const TBatchReport& report)
 TBatchReport RunBatch(TEditorFrame& frame, const TBatchJob& job)
 {
     const TBatchReport report = TBatchRun(frame, job).Run();
-    frame.ShowNewFiles(report.Written);
+    frame.ShowNewFiles(report.Renewed);
+    frame.CheckFiles(report.Written);
     return report;
 }
 

@@ -9,6 +9,7 @@ struct TBatchReport
 {
     QStringList Remarks; // a line for each picture that failed, lost something, or has another name than its own
     QStringList Written; // files
+    QStringList Renewed; // those of them that are made of what they held before
 };
 TBatchReport RunBatch(TEditorFrame& frame, const TBatchJob& job);
 

@@ -5,7 +5,6 @@
 
 #include <QMimeDatabase>
 
-#include <algorithm>
 #include <mutex>
 #include <unordered_map>
 
@@ -28,12 +27,10 @@ QMimeType MimeTypeOf(const QString& extension)
     return QMimeDatabase().mimeTypeForFile(QLatin1String("file") + extension, QMimeDatabase::MatchExtension);
 }
 
-// The last dot of "Rome 24.12.2026", "St. Anna", "notes v1.2" or "Washington D.C" begins none.
+// That of a picture, a film or a backup. The last dot of "Rome 24.12.2026", "St. Anna" or "www.rome.it" begins none.
 bool IsExtension(const QString& ending)
 {
-    const auto isLetter = [](QChar c) { return c.isLetter(); };
-    return IsKnownImageFormat(ending, true)
-        || (std::ranges::count_if(ending, isLetter) > 1 && !MimeTypeOf(ending).isDefault());
+    return IsKnownImageFormat(ending, true) || MimeTypeOf(ending).inherits("application/x-trash");
 }
 
 TFileType MakeFileType(const QString& extension)

@@ -206,9 +206,18 @@ TEST_F(Batch, OpenPicturesShowTheirNewFilesUnlessTheyWereEdited)
     EXPECT_EQ(documents[2]->PageStrip()->ImageCount(), 3);
     EXPECT_TRUE(SamePixel(documents[0]->Flattened(), *Load("a.tif")->IEBitmap(), 5, 5));
 
+    Folder.MakeFolder("card");
+    TBatchJob job;
+    job.Pictures += Write("card/a.tif", NoisyPicture(8, 6)); // another one of this name
+    job.Output = TBatchOutput { Folder.Path(), ".tif", false, 3, [](TIOParams&) {} };
+    ::RunBatch(Frame, job);
+    EXPECT_EQ(Load("a.tif")->IEBitmap()->Width(), 8);
+    EXPECT_EQ(documents[0]->Flattened().Width(), 30) << "nothing else holds it now";
+    EXPECT_TRUE(documents[0]->HasUnsavedWork());
+
     Folder.Write("b.tif", "II*");
     Frame.ShowNewFiles({ Folder.Path("b.tif") });
-    EXPECT_EQ(documents[1]->Flattened().Width(), 30) << "nothing else holds it now";
+    EXPECT_EQ(documents[1]->Flattened().Width(), 30);
     EXPECT_TRUE(documents[1]->HasUnsavedWork());
 }
 

@@ -826,7 +826,7 @@ TEST(FileListModel, ARenamedPhotoKeepsItsExtensionUnlessAnotherIsTyped)
         { "a.png", "b.JPG ", "b.JPG" },
         { "a.jpg", "A", "A.jpg" },
         { "a.jpg", "a.jpg.bak", "a.jpg.bak" },
-        { "a.jpg", "photo.tar.gz", "photo.tar.gz" },
+        { "a.jpg", "www.rome.it", "www.rome.it.jpg" },
         { "a.jpg", ".hidden", ".hidden.jpg" },
         { "a.jpg", ".jpg", "" },
         { "a.jpg", ".", "" },
