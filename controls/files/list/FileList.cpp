@@ -404,8 +404,11 @@ void TFileList::TakeSelection()
 {
     fSelectedRows = SelectedRows();
     fStandsAt.reset();
-    if (!fSelectedRows.empty()) { // the next one takes the place of what leaves
-        const QRect cell = visualRect(fHasLostCurrent ? IndexOf(fSelectedRows.front()) : currentIndex());
+    if (!fSelectedRows.empty()) {
+        int row = currentIndex().row();
+        while (fHasLostCurrent && selectionModel()->isSelected(IndexOf(row - 1)))
+            --row; // the next one takes the place of what leaves before it
+        const QRect cell = visualRect(IndexOf(row));
         if (cell.intersects(viewport()->rect()))
             fStandsAt = cell.topLeft();
     }

@@ -354,6 +354,11 @@ TEST_F(FileList, WhoRenamesOrDeletesFilesFarDownStaysThere)
         DeleteSelected(*List);
         EXPECT_TRUE(standsThere(next)) << next;
     }
+    const int last = List->SelectedRow();
+    Click(last - 3);
+    Click(last, Qt::ControlModifier);
+    DeleteSelected(*List);
+    EXPECT_TRUE(standsThere("f0104.txt"));
 
     ASSERT_TRUE(List->EditSelected());
     QTest::keyClick(List->findChild<QLineEdit*>(), Qt::Key_Escape);
