@@ -83,7 +83,7 @@ void TThumbnailPane::Load(const QStringList& paths)
     fPaths = paths;
     WatchFolders();
     Clear();
-    MIO().AutoAdjustDPI = true;
+    MIO().AutoAdjustDPI = MIO().EnableAdjustOrientation = true;
     MIO().LoadFromFiles(paths, false, true);
     ShowChoice();
 }

@@ -20,7 +20,7 @@ struct TPictureOptions : TOptionGroup
             "BiLinear", "BiCubic", "ProjectBW", "ProjectWB" } };
     TCheckOption DelayedFiltering { this, "DelayedFiltering", tr("Delayed Filtering"), true };
     TCheckOption SmoothScroll { this, "SmoothScroll", tr("Smooth Scroll"), false };
-    TCheckOption RotatebyEXIFOrientation { this, "RotatebyEXIFOrientation", tr("Rotate by EXIF Orientation"), false };
+    TCheckOption RotatebyEXIFOrientation { this, "RotatebyEXIFOrientation", tr("Rotate by EXIF Orientation"), true };
     TListOption JpegScale { this, "JpegScale", tr("Size:"), ioJPEG_AUTOCALC,
         { tr("Auto (calculates image size)"), tr("Full (full size image)"), tr("Half (1/2 of the full size)"),
             tr("Quarter (1/4 of the full size)"), tr("Eighth (1/8 of the full size)") } };

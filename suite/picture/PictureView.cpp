@@ -25,11 +25,6 @@ QElapsedTimer StartedClock()
     return clock;
 }
 
-bool Mirrors(int orientation)
-{
-    return orientation == 2 || orientation == 4 || orientation == 5 || orientation == 7;
-}
-
 } // namespace
 
 int TPictureView::Moment = 500;
@@ -194,8 +189,9 @@ void TPictureView::ShowFrame(int number, const TIEBitmap& frame, const QString& 
     fError = error;
     CurrentBitmap().AssignEx(frame);
     TIOParams& params = IO().Params();
-    params.Width = params.OriginalWidth = frame.Width();
-    params.Height = params.OriginalHeight = frame.Height();
+    const QSize stored = AsSeen({ frame.Width(), frame.Height() }); // there and back it is the same turn
+    params.Width = params.OriginalWidth = stored.width();
+    params.Height = params.OriginalHeight = stored.height();
     params.JPEG_ScaleUsed = 1;
     IOBitmapChanged();
     FitPicture();
@@ -350,15 +346,24 @@ void TPictureView::RotatebyEXIFOrientation()
 {
     if (IsLoading())
         return WhenLoaded([this] { RotatebyEXIFOrientation(); });
-    if (fWish.Upright || IsEmpty())
-        return;
-    const int orientation = IO().Params().EXIF_Orientation;
     TPictureWish turned = fWish;
     turned.Upright = true;
-    if (Mirrors(orientation)) // in the mirror, the turns made before it run the other way
-        turned.Quarters = (4 - turned.Quarters) % 4;
-    Turn(turned, IEOrientedPlaces(orientation, BitmapRect().size()),
-        [orientation](TIEBitmap& bitmap) { IEApplyEXIFOrientation(bitmap, orientation); });
+    turned.Quarters = 0;
+    if (turned == fWish || IsEmpty())
+        return;
+    const int back = (4 - fWish.Quarters) % 4, orientation = fWish.Upright ? 1 : IO().Params().EXIF_Orientation;
+    const QSize seen = BitmapRect().size(), before = back % 2 ? seen.transposed() : seen;
+    Turn(turned, IETurnedPlaces(back, seen) * IEOrientedPlaces(orientation, before), [=](TIEBitmap& bitmap) {
+        IETurnBitmap(bitmap, back);
+        IEApplyEXIFOrientation(bitmap, orientation);
+    });
+}
+
+QSize TPictureView::AsSeen(QSize stored)
+{
+    const int orientation = fWish.Upright ? IO().Params().EXIF_Orientation : 1;
+    const bool wasOnItsSide = orientation >= 5 && orientation <= 8;
+    return wasOnItsSide != (fWish.Quarters % 2 == 1) ? stored.transposed() : stored;
 }
 
 bool TPictureView::IgnoresOrientation()
@@ -372,7 +377,7 @@ void TPictureView::TellReaders()
 {
     const QString problem = fError.isEmpty() ? fNote : fError;
     const QString picture = Path().isEmpty() ? tr("No image") : QFileInfo(Path()).fileName();
-    setAccessibleName(IsEmpty() ? problem.isEmpty() ? picture : problem : picture + SizeText(IO().Params()));
+    setAccessibleName(IsEmpty() ? problem.isEmpty() ? picture : problem : picture + SizeText(*this));
     setAccessibleDescription(IsEmpty() ? QString() : problem);
 }
 

@@ -46,10 +46,11 @@ public:
     QString Error() const { return fError; }
     double Seconds() const { return fSeconds; } // that the last load or turn took
 
+    QSize AsSeen(QSize stored); // turned as the picture is
     bool HasPicture() const { return !IsEmpty() || IsLoading(); } // also one that is on its way, or still turning
     void RotateCW() { Rotate(3); }
     void RotateCCW() { Rotate(1); }
-    void RotatebyEXIFOrientation(); // once: a picture that is upright stays so
+    void RotatebyEXIFOrientation(); // without the turns that were made here
     bool IgnoresOrientation(); // shown as it is stored, though the camera says how it is to be turned
 
     std::function<void()> OnFit; // how a picture is fitted; absent: as TZoomCommands::FitZoom does

@@ -1,3 +1,4 @@
+#include "imaging/io/hub/IO.h"
 #include "panoptra/main/PanoptraMain.h"
 #include "panoptra/options/Options.h"
 #include "platform/IniStore.h"
@@ -89,8 +90,12 @@ TEST_F(Panoptra, EntriesAreMovedDeletedAndHandedOnAsPaths)
 
 TEST_F(Panoptra, TheChosenPictureIsShownTurnedAndStepped)
 {
-    List->AddEntries(
-        { Folder.WritePicture("a.png.png", { 40, 30 }) + "|1|", Folder.WritePicture("a.png", { 60, 20 }) });
+    TZidarUdIO photo; // taken upright
+    ASSERT_TRUE(photo.LoadFromFile(Folder.WritePicture("a.png", { 20, 60 })));
+    photo.Params().EXIF_HasEXIFData = true;
+    photo.Params().SetOrientation(6);
+    ASSERT_TRUE(photo.SaveToFile(Folder.Path("a.png")));
+    List->AddEntries({ Folder.WritePicture("a.png.png", { 40, 30 }) + "|1|", Folder.Path("a.png") });
     QTest::mouseClick(List->viewport(), Qt::LeftButton, {}, { 20, 5 });
     Run("RotateCW1");
     EXPECT_EQ(First().Picture().CurrentBitmap().Width(), 30);
@@ -104,6 +109,7 @@ TEST_F(Panoptra, TheChosenPictureIsShownTurnedAndStepped)
     Run("BrowseAll1");
     auto& pane = *Form->findChild<TThumbnailPane*>();
     ASSERT_EQ(pane.ImageCount(), 2);
+    EXPECT_EQ(pane.ImageSize(1), QSize(60, 20));
     Q_EMIT pane.ImageSelect(1);
     EXPECT_EQ(List->SelectedPaths(), QStringList(Folder.Path("a.png")));
     Run("ClearSelection1");

@@ -1,7 +1,6 @@
 #include "viewer/browsing/BrowsingStatus.h"
 
 #include "controls/commands/StatusPanel.h"
-#include "imaging/io/hub/IO.h"
 #include "suite/picture/PictureTexts.h"
 #include "suite/picture/PictureView.h"
 #include "suite/picture/ZoomCommands.h"
@@ -94,7 +93,7 @@ void TBrowsingStatus::ShowFile()
     const bool previewed = fOtherList || (single && fPreview.Path() == fPanes.SelectedPath());
     QString facts;
     if (previewed && !fPreview.IsEmpty())
-        facts = (fFramesShown ? SizeText(fPreview.IO().Params()) : SizeAndScaleText(fPreview))
+        facts = (fFramesShown ? SizeText(fPreview) : SizeAndScaleText(fPreview))
             + QStringLiteral(" @ %1%").arg(fPreview.ZoomCommands().ShownZoom(), -4);
     fLoadTime->SetText(facts.isEmpty() ? QString() : tr("Loaded in: %L1 s").arg(fPreview.Seconds()));
     if (previewed && !fPreview.Error().isEmpty())

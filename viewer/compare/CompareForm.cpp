@@ -331,5 +331,5 @@ void TCompareForm1::Turn(int degrees)
 {
     const THourglass hourglass;
     for (TCompareSide* side : fSides)
-        side->View().Proc().Rotate(degrees);
+        side->Turn(degrees);
 }

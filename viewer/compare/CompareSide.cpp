@@ -83,6 +83,13 @@ QString TCompareSide::Show(const TPicture& picture)
     return loaded ? QString() : OneLine(Path()) + ": " + PictureLoader().Error();
 }
 
+void TCompareSide::Turn(int degrees)
+{
+    if (degrees % 180 != 0)
+        fFileSize.transpose();
+    fView->Proc().Rotate(degrees);
+}
+
 bool TCompareSide::IsOutdated()
 {
     (void)Find(); // else another file may have its name now

@@ -28,13 +28,14 @@ public:
 
     bool IsOutdated(); // the file has been written to since, or saved anew
     void Clear();
+    void Turn(int degrees);
     void ShowHistogram(bool show);
 
     TZidarUdView& View() const { return *fView; }
     THistogramBox& Histogram() const { return *fHistogram; }
     const TPictureFile& File() const { return fFile; }
     QString Path() const { return fFile.Path(); }
-    QSize FileSize() const { return fFileSize; } // as it was loaded
+    QSize FileSize() const { return fFileSize; } // as it was loaded, turned with the view
 
 Q_SIGNALS:
     void FolderChanged(); // in which the file lies, or it is another one now
@@ -54,5 +55,5 @@ private:
     TPictureFile fFile;
     bool fIsFound = false; // when it was last looked for
     TFolderWatch fWatch;
-    QSize fFileSize; // before it was resampled or turned
+    QSize fFileSize; // before it was resampled
 };

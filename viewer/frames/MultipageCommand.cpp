@@ -90,7 +90,7 @@ void TMultipageCommand::MultipageView1Click()
     if (!fHasFrames)
         return;
     if (!fForm) {
-        fForm = new TMultipageviewForm1(static_cast<QMainWindow&>(fCommands.Window()));
+        fForm = new TMultipageviewForm1(static_cast<QMainWindow&>(fCommands.Window()), fView.Options());
         QObject::connect(fForm, &TToolWindow::Closed, &fCommands, [this] {
             fCommands.UpdateSoon();
             OnShown(false);

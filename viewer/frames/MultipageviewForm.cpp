@@ -29,8 +29,9 @@ QSpinBox* MakeNumber(const char* name, int least, int most, int value)
 
 } // namespace
 
-TMultipageviewForm1::TMultipageviewForm1(QMainWindow& owner)
+TMultipageviewForm1::TMultipageviewForm1(QMainWindow& owner, const TPictureOptions& options)
     : TToolWindow(owner, tr("Multipage View"))
+    , fOptions(options)
     , fGrid(Named(new TZidarUdMView, "ZidarUdMView1"))
 {
     setObjectName("MultipageviewForm1");
@@ -74,7 +75,7 @@ TMultipageviewForm1::TMultipageviewForm1(QMainWindow& owner)
         if (!fGrid->IEMBitmap().IsEmpty())
             Load(Path());
     };
-    Options().Preview.RotatebyEXIFOrientation.Watch(this, loadAgain);
+    options.RotatebyEXIFOrientation.Watch(this, loadAgain);
     Options().General.UseColorManagementSystem.Watch(this, loadAgain);
     connect(&MovedFiles(), &TMovedFiles::Moved, this, [this](const TFileMoves& moves) {
         if (fFile.Follow(moves))
@@ -149,7 +150,7 @@ void TMultipageviewForm1::Load(const QString& path)
     fGrid->SetEmptyText(tr("Reading the frames…"));
     fReading.OnFailure = [this](const QString&) { ShowFrames(); };
     fReading.Start(
-        [path, upright = bool(Options().Preview.RotatebyEXIFOrientation)](TWorker& worker) {
+        [path, upright = bool(fOptions.RotatebyEXIFOrientation)](TWorker& worker) {
             TIEMultiBitmap frames;
             TZidarUdMIO io(frames);
             io.LoadsOnDemand = true;

@@ -9,12 +9,13 @@
 class QCheckBox;
 class QPushButton;
 class QSpinBox;
+struct TPictureOptions;
 
 class TMultipageviewForm1 : public TToolWindow
 {
     Q_OBJECT
 public:
-    explicit TMultipageviewForm1(QMainWindow& owner);
+    TMultipageviewForm1(QMainWindow& owner, const TPictureOptions& options); // of the view that shows the frames
 
     void Load(const QString& path); // and selects its first frame; of the file that it shows, the same one again
     QString Path() const { return fFile.Path(); }
@@ -33,6 +34,7 @@ private:
     void ApplyColumns();
     void ShowFrames();
 
+    const TPictureOptions& fOptions;
     TZidarUdMView* fGrid;
     QSpinBox *fColumns = nullptr, *fThumbWidth = nullptr, *fThumbHeight = nullptr;
     QCheckBox* fAuto = nullptr;

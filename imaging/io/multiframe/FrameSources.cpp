@@ -48,15 +48,17 @@ QSize SizeOf(const TIOParams& record, bool adjustsDPI)
 class TWholeFile : public TIEFrameSource
 {
 public:
-    TWholeFile(const QString& name, bool autoAdjustDPI)
+    TWholeFile(const QString& name, bool autoAdjustDPI, bool enableAdjustOrientation)
         : fName(name)
         , fAutoAdjustDPI(autoAdjustDPI)
+        , fEnableAdjustOrientation(enableAdjustOrientation)
     { }
 
     void Read(TIEBitmap& bitmap, TProgressRec& progress, QSize enough) const override
     {
         TFrameHub io(bitmap, progress);
         io.AutoAdjustDPI = fAutoAdjustDPI;
+        io.Params().SetEnableAdjustOrientation(fEnableAdjustOrientation);
         if (!enough.isEmpty())
             io.Params().OptimizeLoadingParams(enough.width(), enough.height(), false);
         if (!io.LoadFromFile(fName))
@@ -67,7 +69,9 @@ public:
     {
         TIEBitmap none;
         const TProgressRec unwatched;
-        TFrameHub(none, unwatched).ParamsFromFile(fName);
+        TFrameHub io(none, unwatched);
+        io.Params().SetEnableAdjustOrientation(fEnableAdjustOrientation);
+        io.ParamsFromFile(fName);
         IEExpectFinishedColors(*none.Params);
         return none.Params;
     }
@@ -76,14 +80,14 @@ public:
 
 private:
     const QString fName;
-    const bool fAutoAdjustDPI;
+    const bool fAutoAdjustDPI, fEnableAdjustOrientation;
 };
 
 } // namespace
 
-TIEMultiBitmap::TFrame IEFrameOfFile(const QString& fileName, bool autoAdjustDPI)
+TIEMultiBitmap::TFrame IEFrameOfFile(const QString& fileName, bool autoAdjustDPI, bool enableAdjustOrientation)
 {
-    return FrameOf(std::make_shared<TWholeFile>(fileName, autoAdjustDPI), fileName);
+    return FrameOf(std::make_shared<TWholeFile>(fileName, autoAdjustDPI, enableAdjustOrientation), fileName);
 }
 
 class TIEPagedFile::TPage : public TIEFrameSource

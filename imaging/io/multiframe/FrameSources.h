@@ -13,7 +13,8 @@
 class TZidarUdMIO;
 
 // The first picture of whatever has this name then.
-TIEMultiBitmap::TFrame IEFrameOfFile(const QString& fileName, bool autoAdjustDPI = false);
+TIEMultiBitmap::TFrame IEFrameOfFile(
+    const QString& fileName, bool autoAdjustDPI = false, bool enableAdjustOrientation = false);
 
 // Of a frame that isn't decoded: where it lies, if that is a TIFF file that nobody has written into.
 std::optional<TIETIFFStoredPage> IEStoredPage(const TIEFrameSource* source);

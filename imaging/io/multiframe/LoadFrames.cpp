@@ -236,7 +236,7 @@ bool TZidarUdMIO::LoadOneOfFiles(const QString& fileName, bool autoDetect, bool 
     const bool onlyNoted = loadWhenViewed && !autoDetect;
     const int index = onlyNoted ? before : InsertIndex();
     if (onlyNoted)
-        AddFrame(index, IEFrameOfFile(fileName, AutoAdjustDPI));
+        AddFrame(index, IEFrameOfFile(fileName, AutoAdjustDPI, EnableAdjustOrientation));
     const bool isLoaded = onlyNoted || (autoDetect ? LoadFromFileAuto(fileName) : LoadFromFile(fileName, false));
     if (IEMBitmap()->Count() > before)
         fMView->IOSetBottomText(index, QFileInfo(fileName).fileName());

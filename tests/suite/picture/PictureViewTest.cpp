@@ -5,6 +5,7 @@
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/processing/geometry/Orientation.h"
 #include "imaging/processing/geometry/Rotate.h"
+#include "suite/picture/PictureTexts.h"
 #include "suite/picture/ZoomCommands.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Pictures.h"
@@ -68,10 +69,16 @@ TEST(PictureView, TurnsGiveTheSamePictureWhenTheFileIsReadAgain)
         ASSERT_TRUE(view.Load({ path }));
         view.RotateCW();
         EXPECT_EQ(view.IgnoresOrientation(), orientation > 1);
-        view.RotatebyEXIFOrientation();
+        TPictureView upright(options);
+        ASSERT_TRUE(upright.Load({ .Path = path, .Upright = true }));
+        for (int time = 0; time < 2; ++time) {
+            view.RotatebyEXIFOrientation();
+            EXPECT_TRUE(view.CurrentBitmap().ToQImage() == upright.CurrentBitmap().ToQImage()) << orientation;
+            EXPECT_EQ(SizeText(view), orientation < 5 ? " -  (32 x 16)" : " -  (16 x 32)");
+            view.RotateCW();
+            EXPECT_EQ(SizeText(view), orientation < 5 ? " -  (16 x 32)" : " -  (32 x 16)");
+        }
         EXPECT_FALSE(view.IgnoresOrientation());
-        view.RotateCW();
-        view.RotateCW();
         const QImage turned = view.CurrentBitmap().ToQImage().copy();
         ASSERT_TRUE(view.Load({ path }));
         EXPECT_TRUE(view.CurrentBitmap().ToQImage() == turned) << orientation;

@@ -325,21 +325,21 @@ TEST_F(BigPicture, MouseZoomsWhileHeldAndWheelFollowsItsOption)
     EXPECT_EQ(Shown(), 300);
 }
 
-TEST_F(BigPicture, TurnsPicturesUprightWhenAsked)
+TEST_F(BigPicture, PhotosStandUprightUnlessSomebodyWantsThemAsStored)
 {
     AddPicture("a.jpg", 200, 100, 6);
     Open(0);
-    EXPECT_EQ(Shown(), 200);
-    fWindow.Commands().Run("RotatebyEXIFOrientation1");
     EXPECT_EQ(Shown(), 100);
     fWindow.Commands().Run("RotateCCW1");
     EXPECT_EQ(Shown(), 200);
-    fWindow.close();
-    Options().FullScreen.RotatebyEXIFOrientation = true;
-    Open(0);
-    EXPECT_EQ(Shown(), 100);
     fWindow.Commands().Run("RotatebyEXIFOrientation1");
-    EXPECT_EQ(Shown(), 100); // it stays upright
+    EXPECT_EQ(Shown(), 100);
+    fWindow.close();
+    Options().FullScreen.RotatebyEXIFOrientation = false;
+    Open(0);
+    EXPECT_EQ(Shown(), 200);
+    fWindow.Commands().Run("RotatebyEXIFOrientation1");
+    EXPECT_EQ(Shown(), 100);
 }
 
 TEST_F(BigPicture, ATurnOutlastsAnotherModeButNotAnotherPicture)
