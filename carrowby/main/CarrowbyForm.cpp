@@ -449,6 +449,9 @@ void TCarrowbyForm::JumpToSpecificImage1Click()
 void TCarrowbyForm::ZoomView1Click()
 {
     fShow.Stop();
-    OwnedWindow<TZoomViewForm>(*this).Execute(
-        fShow.ShownImage(), fShow.Shown().Wish.Turn.ByEXIF, fOptions.MouseInteractForZoomView == 1);
+    OwnedWindow<TZoomViewForm>(*this).Execute({ .Path = fShow.ShownImage(),
+                                                  .Upright = fShow.Shown().Wish.Turn.Upright,
+                                                  .Quarters = fShow.Shown().Quarters,
+                                                  .InShape = true },
+        fOptions.MouseInteractForZoomView == 1);
 }

@@ -87,7 +87,7 @@ struct TCarrowbyOptions : TOptionGroup
     TColorOption FrameColor { this, "FrameColor", tr("Frame Color:"), clDefault, { .Hint = tr("Choose Frame Color") } };
 
     // ---- Rotate Settings
-    TCheckOption SetAutoRotate { this, "SetAutoRotate", tr("Enable"), false,
+    TCheckOption SetAutoRotate { this, "SetAutoRotate", tr("Enable"), true,
         { .Hint = tr("Enable/Disable Auto Rotate") } };
     TRadioOption RotatebyEXIFOrientation { this, "RotatebyEXIFOrientation", tr("Rotate by EXIF Orientation"), true,
         "Rotation" };

@@ -26,6 +26,7 @@ void LoadBackground(TTransitionPlayer& player, const TCarrowbyOptions& options)
     if (!options.UseBackground || path.isEmpty() || path == options.NoBackground)
         return;
     TZidarUdIO io;
+    io.Params().SetEnableAdjustOrientation(true);
     if (io.LoadFromFile(path, true))
         return player.SetBgPicture(io.IEBitmap()->ToQImage().copy());
     QTimer::singleShot(0, &player, [&player, reason = io.Error()] {

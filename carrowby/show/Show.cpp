@@ -98,7 +98,6 @@ void TShow::ClearScreen()
     fPlayer.Clear();
     fShown = {};
     fLeaving = {};
-    fRotated = false;
     fOwnSettings.reset();
     ApplySettings();
 }
@@ -256,16 +255,35 @@ void TShow::JumpTo(int index)
     Start();
 }
 
-void TShow::Rotate(const TTurn& turn)
+TTurn TShow::UsualTurn() const
 {
+    TTurn turn { .Upright = fOptions.SetAutoRotate };
+    if (fOptions.SetAutoRotate && fOptions.RotatePortraitLandscape) {
+        turn.Portrait = TRotateBy(int(fOptions.RotatePortraitBy));
+        turn.Landscape = TRotateBy(int(fOptions.RotateLandscapeBy));
+    }
+    return turn;
+}
+
+void TShow::Rotate(int quarters)
+{
+    TTurn turn = fTurn;
+    turn.Quarters = (turn.Quarters + quarters) % 4;
+    Turn(turn);
+}
+
+void TShow::Turn(const TTurn& turn)
+{
+    if (std::exchange(fTurn, turn) == turn)
+        return;
     fTimer.Stop();
     fLeaving = {};
     Reload(turn, [this](const TSlide& slide) {
         if (slide.Picture.isNull()) {
+            fTurn = fShown.Wish.Turn;
             Stop();
             return Warn(slide, { slide.Wish.Path });
         }
-        fRotated = slide.Wish.Turn != TTurn();
         Present(slide, true);
     });
 }
@@ -280,10 +298,7 @@ TTargetSizes TShow::TargetSizes() const
 TSlideWish TShow::WishFor(int index) const
 {
     TSlideWish wish { ListEntryPath(fList.Entry(index)), TargetSizes() };
-    if (fOptions.SetAutoRotate && fOptions.RotatePortraitLandscape)
-        wish.Turn = { false, TRotateBy(int(fOptions.RotatePortraitBy)), TRotateBy(int(fOptions.RotateLandscapeBy)) };
-    else
-        wish.Turn.ByEXIF = fOptions.SetAutoRotate;
+    wish.Turn = UsualTurn();
     wish.Small = fOptions.AutoFitSmallImage ? siFit : fOptions.AutoFillSmallImage ? siFill : siKeep;
     wish.Measure = fOptions.UseAverageColor ? mcAverage : fOptions.UseDominantColor ? mcDominant : mcNone;
     if (fOptions.SetImageInfo)
@@ -428,7 +443,6 @@ void TShow::Tick()
             TakeBackFailures(tr("Show"), failure, paths);
     fReload.Abandon();
     fPlayer.Stop();
-    fRotated = false;
     fList.Index = fPreparedIndex;
     fBroken = 0;
     fShownOriginal = fList.OriginalIndex(fPreparedIndex);
@@ -456,6 +470,7 @@ void TShow::Present(const TSlide& slide, bool animated)
 {
     fPlayer.Stop();
     fShown = slide;
+    fTurn = slide.Wish.Turn;
     if (const QString folder = QFileInfo(ShownImage()).path(); folder != std::exchange(fWatched, folder))
         fWatch.Watch(folder);
     if (animated)

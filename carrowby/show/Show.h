@@ -42,8 +42,9 @@ public:
     void BackToStart(); // what is on the screen stays there until the next step
     void JumpTo(int index);
 
-    void Rotate(const TTurn& turn); // the shown picture, from how its file has it
-    bool Rotated() const { return fRotated; }
+    TTurn UsualTurn() const; // of each picture, by the options
+    void Turn(const TTurn& turn); // the shown picture, from how its file has it
+    void Rotate(int quarters); // further, counter-clockwise
 
     const TSlide& Shown() const { return fShown; }
     QString ShownImage() const { return fShown.Wish.Path; }
@@ -113,7 +114,7 @@ private:
 
     TSlide fShown;
     std::optional<TShowSettings> fOwnSettings; // of the picture on the screen; they hold while "Custom" is chosen
-    bool fRotated = false; // by a command
+    TTurn fTurn; // of the picture on the screen, or as it is about to stand there
     TPictureFile fLeaving; // the one before, unless the user has asked for another
     QDeadlineTimer fReaction; // a key that was on its way at the change means that one too
     int fShownOriginal = -1; // its place in the list as it was given

@@ -36,20 +36,15 @@ void AddStepCommands(TCommands& commands, TShow& show)
 void AddRotateCommands(TCommands& commands, TShow& show)
 {
     const TCondition turnable = [&show] { return show.Running() && show.HasImage(); };
-    const auto turn = [&show](TTurn by) { return [&show, by] { show.Rotate(by); }; };
     commands.Add({
         { "RotateZero", tr("Rotate Back to &Original"), "edit-undo", { Qt::CTRL | Qt::Key_O },
-            [&show] {
-                if (show.Rotated())
-                    show.Rotate({});
-            },
-            turnable },
+            [&show] { show.Turn(show.UsualTurn()); }, turnable },
         { "RotateCW1", tr("Rotate &CW"), "object-rotate-right", { Qt::CTRL | Qt::Key_Period },
-            turn({ false, rbRotateCW, rbRotateCW }), turnable },
+            [&show] { show.Rotate(3); }, turnable },
         { "RotateCCW1", tr("Rotate CC&W"), "object-rotate-left", { Qt::CTRL | Qt::Key_Comma },
-            turn({ false, rbRotateCCW, rbRotateCCW }), turnable },
+            [&show] { show.Rotate(1); }, turnable },
         { "RotatebyEXIFOrientation1", tr("Rotate by EXIF Orientation"), "camera-photo", { Qt::CTRL | Qt::Key_N },
-            turn({ .ByEXIF = true }), turnable },
+            [&show] { show.Turn({ .Upright = true }); }, turnable },
     });
     commands.AddMenu({ "Rotate1", tr("&Rotate"), "transform-rotate",
         { "RotateZero", "RotateCW1", "RotateCCW1", "RotatebyEXIFOrientation1" }, turnable, Always,

@@ -7,6 +7,7 @@
 #include "imaging/processing/analysis/Averages.h"
 #include "imaging/processing/analysis/ColorCounts.h"
 #include "imaging/processing/geometry/Orientation.h"
+#include "imaging/processing/geometry/Rotate.h"
 #include "imaging/processing/resample/Resample.h"
 #include "imaging/processing/transitions/TransitionEffects.h"
 #include "suite/metadata/Tags.h"
@@ -15,19 +16,15 @@
 
 namespace {
 
-constexpr int ExifAsStored = 1, ExifFirstTransposed = 5, ExifClockwise = 6, ExifCounterClockwise = 8;
-
 bool IsLandscape(QSize size)
 {
     return size.width() >= size.height();
 }
 
-int OrientationFor(const TTurn& turn, QSize size, int ofFile)
+int QuartersFor(const TTurn& turn, QSize upright)
 {
-    if (turn.ByEXIF)
-        return ofFile <= ExifCounterClockwise ? ofFile : ExifAsStored;
-    constexpr int Orientations[] = { ExifAsStored, ExifClockwise, ExifCounterClockwise };
-    return Orientations[IsLandscape(size) ? turn.Landscape : turn.Portrait];
+    constexpr int Quarters[] = { 0, 3, 1 }; // by TRotateBy
+    return (Quarters[IsLandscape(upright) ? turn.Landscape : turn.Portrait] + turn.Quarters) % 4;
 }
 
 // Enough for whichever way the picture is turned, and whichever monitor shows it.
@@ -58,14 +55,18 @@ void Fit(TSlide& slide, TIEBitmap& bitmap, const TIOParams& params)
     const QSize pixels =
         reduced ? QSize(params.OriginalWidth, params.OriginalHeight) : QSize(bitmap.Width(), bitmap.Height());
     const QSize stored = IEHasOblongPixels(params) ? IESizeInSquarePixels(pixels, params) : pixels;
-    const int orientation = OrientationFor(wish.Turn, stored, params.EXIF_Orientation);
-    const auto turned = [&](QSize size) { return orientation >= ExifFirstTransposed ? size.transposed() : size; };
+    const int orientation = wish.Turn.Upright ? params.EXIF_Orientation : 1;
+    const bool liesOnItsSide = orientation >= 5 && orientation <= 8;
+    slide.Quarters = QuartersFor(wish.Turn, liesOnItsSide ? stored.transposed() : stored);
+    const bool isTransposed = liesOnItsSide != (slide.Quarters % 2 == 1);
+    const auto turned = [isTransposed](QSize size) { return isTransposed ? size.transposed() : size; };
     slide.Size = turned(stored);
     const QSize target = IsLandscape(slide.Size) ? wish.Target.Landscape : wish.Target.Portrait;
     const QSize fitted = turned(FitImageToPlayer(slide.Size, target, wish.Small));
     if (fitted != QSize(bitmap.Width(), bitmap.Height()))
         IEResampleBitmapInPlace(bitmap, rfFastLinear, fitted.width(), fitted.height());
     IEApplyEXIFOrientation(bitmap, orientation);
+    IETurnBitmap(bitmap, slide.Quarters);
     if (wish.IsForDesktop) {
         IEMatchColors(bitmap, {});
         bitmap.RemoveAlphaChannel(true, clWhite);

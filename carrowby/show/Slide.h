@@ -20,8 +20,9 @@ struct TTargetSizes
 
 struct TTurn
 {
-    bool ByEXIF = false;
-    TRotateBy Portrait = rbLeaveAlone, Landscape = rbLeaveAlone;
+    bool Upright = false; // as its EXIF orientation says
+    TRotateBy Portrait = rbLeaveAlone, Landscape = rbLeaveAlone; // then by its shape
+    int Quarters = 0; // and then by so many, counter-clockwise
 
     bool operator==(const TTurn&) const = default;
 };
@@ -50,6 +51,7 @@ struct TSlide
     TPictureFile File;
     QImage Picture; // null after a failure
     QSize Size; // of the file's picture, turned
+    int Quarters = 0; // by which it was turned, counter-clockwise, after it stood upright
     int32_t DominantColor = 0;
     QString Info; // the mask, expanded
     QString Failure, Reason;

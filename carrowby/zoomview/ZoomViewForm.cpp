@@ -3,7 +3,6 @@
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
 #include "controls/imageview/ImageView.h"
-#include "controls/imageview/PictureLoader.h"
 #include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/io/hub/IO.h"
 
@@ -24,11 +23,11 @@ TZoomViewForm::TZoomViewForm(QWidget* parent)
     connect(fView, &TZidarUdView::KeyDown, this, &TZoomViewForm::ZidarUdView1KeyDown);
 }
 
-void TZoomViewForm::Execute(const QString& path, bool upright, bool selectionZoom)
+void TZoomViewForm::Execute(const TPictureWish& wish, bool selectionZoom)
 {
     setScreen(parentWidget()->screen());
     setGeometry(screen()->geometry());
-    const TShown wanted { path, IEStampOfFile(path), upright, IEGlobalSettings().EnableCMS };
+    const TShown wanted { wish, IEStampOfFile(wish.Path), IEGlobalSettings().EnableCMS };
     if (wanted != fShown && !Load(wanted))
         return ShowWarning(parentWidget(), windowTitle(), tr("Sorry, image is not valid"), PictureLoader().Error());
     fView->SetMouseInteractGeneral(selectionZoom ? miSelectZoom : miScroll);
@@ -41,12 +40,11 @@ void TZoomViewForm::Execute(const QString& path, bool upright, bool selectionZoo
 bool TZoomViewForm::Load(const TShown& picture)
 {
     const THourglass hourglass;
-    const bool isNew = picture.Path != fShown.Path;
-    const bool loaded =
-        PictureLoader().Load(*fView, { .Path = picture.Path, .Upright = picture.Upright, .InShape = true });
+    const bool isNew = picture.Wish.Path != fShown.Wish.Path;
+    const bool loaded = PictureLoader().Load(*fView, picture.Wish);
     fShown = loaded ? picture : TShown();
     fShown.Stamp = fView->IO().Params().FileStamp;
-    fView->setAccessibleName(fShown.Path.section('/', -1));
+    fView->setAccessibleName(fShown.Wish.Path.section('/', -1));
     if (!loaded)
         fView->Blank();
     if (isNew) {

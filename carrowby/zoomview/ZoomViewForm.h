@@ -1,6 +1,7 @@
 // The shown picture in its full size, over the whole monitor.
 #pragma once
 
+#include "controls/imageview/PictureLoader.h"
 #include "platform/FileId.h"
 
 #include <QDialog>
@@ -15,14 +16,13 @@ public:
     explicit TZoomViewForm(QWidget* parent);
 
     // The same picture again keeps its zoom and place.
-    void Execute(const QString& path, bool upright, bool selectionZoom);
+    void Execute(const TPictureWish& wish, bool selectionZoom);
 
 private:
     struct TShown
     {
-        QString Path;
+        TPictureWish Wish;
         TFileStamp Stamp;
-        bool Upright = false;
         bool ManagesColors = false;
         bool operator==(const TShown&) const = default;
     };

@@ -287,12 +287,19 @@ TEST_F(Carrowby, ThePauseBringsTheNextPictureHoweverLongItIs)
     EXPECT_FALSE(Show().Running());
 }
 
-TEST_F(Carrowby, TurningAPictureSkipsNone)
+TEST_F(Carrowby, TurnsAddUpAndSkipNoPicture)
 {
     Write("abc");
     Open();
     Play(">");
     Run("RotateCW1");
+    WaitForPicture([](const QImage& shown) { return shown.size() == QSize(30, 40); });
+    Run("RotateCW1");
+    Run("RotateCW1"); // while the one before is still made
+    Run("RotateCW1");
+    WaitForPicture([](const QImage& shown) { return shown.size() == QSize(40, 30); });
+    EXPECT_EQ(Show().Shown().Wish.Turn, Show().UsualTurn());
+    Run("RotateCCW1");
     WaitForPicture([](const QImage& shown) { return shown.size() == QSize(30, 40); });
     Run("RotateZero");
     WaitForPicture([](const QImage& shown) { return shown.size() == QSize(40, 30); });
@@ -363,13 +370,16 @@ TEST_F(Carrowby, APhotoIsFittedTurnedAndCaptionedWithItsRealSize)
         record.Params().SetOrientation(6);
         ASSERT_TRUE(record.IO().InjectJpegEXIF(path));
     }
-    const TSlide slide = PrepareSlide({ path, { { 200, 100 }, { 200, 100 } }, { .ByEXIF = true }, siKeep, mcAverage,
+    const TSlide slide = PrepareSlide({ path, { { 200, 100 }, { 200, 100 } }, { .Upright = true }, siKeep, mcAverage,
                                           "<File Name> <Position>", "1 / 2" },
         std::atomic(false));
     EXPECT_EQ(slide.Size, QSize(400, 1600));
     EXPECT_EQ(slide.Picture.size(), QSize(25, 100));
     EXPECT_GT(slide.DominantColor >> 16, 240);
     EXPECT_EQ(slide.Info, "photo 1 / 2");
+    const TTurn further { .Upright = true, .Landscape = rbRotateCW, .Quarters = 1 }; // it stands upright, as a portrait
+    EXPECT_EQ(PrepareSlide({ path, { { 200, 100 }, { 200, 100 } }, further }, std::atomic(false)).Picture.size(),
+        QSize(200, 50));
 
     EXPECT_EQ(FitImageToPlayer({ 20, 20 }, { 200, 100 }, siFit), QSize(200, 100));
     EXPECT_EQ(FitImageToPlayer({ 20, 20 }, { 200, 100 }, siFill), QSize(200, 200));
