@@ -4,6 +4,7 @@
 #include "controls/commands/Messages.h"
 #include "controls/commands/StatusPanel.h"
 #include "controls/imageview/PictureLoader.h"
+#include "controls/widgets/GrownWithLetters.h"
 #include "controls/widgets/ProgressWindow.h"
 #include "editor/dialogs/EditorDialog.h"
 #include "editor/document/Frame.h"
@@ -56,7 +57,7 @@ public:
             if (fChoices.Chosen().Transform == iejtCut)
                 fMode = vmSelect;
         });
-        resize(900, 515);
+        resize(GrownWithLetters({ 900, 515 }, *this));
     }
 
     // The views show the file, which is what is transformed.

@@ -4,6 +4,7 @@
 #include "controls/commands/Messages.h"
 #include "controls/commands/StatusPanel.h"
 #include "controls/dialogs/previews/EffectPage.h"
+#include "controls/widgets/GrownWithLetters.h"
 #include "controls/widgets/KeepChosen.h"
 #include "imaging/drawing/Styles.h"
 #include "imaging/processing/effects/EffectKind.h"
@@ -221,8 +222,9 @@ void TfPreviews::TakeGeometry()
             : parentWidget()         ? parentWidget()->screen()
                                      : screen())
                            ->availableGeometry();
-    resize(QSize(side(fRun.FormSize.width(), fEffect.DialogWidth, DefaultSize.width()),
-        side(fRun.FormSize.height(), fEffect.DialogHeight, DefaultSize.height()))
+    const QSize usual = GrownWithLetters(DefaultSize, *this);
+    resize(QSize(side(fRun.FormSize.width(), fEffect.DialogWidth, usual.width()),
+        side(fRun.FormSize.height(), fEffect.DialogHeight, usual.height()))
                .boundedTo(room.size()));
     if (!fRun.IsResizeable)
         setFixedSize(size().expandedTo(minimumSizeHint()));
@@ -273,6 +275,12 @@ void TfPreviews::BringUpPage()
         const TIEBitmap& source = *fRun.Subject->SourceFor(fEffect.Operation); // whatever the page's method is
         fPageStack->addWidget(page = new TEffectPage(fEffect.Operation, source, fRun.Engine.FiltersInitialDir));
         connect(page, &TEffectPage::Edited, this, [this](const TIEImageEffect& effect) { Edit(effect, fEffect); });
+        QWidget* last = fPageList;
+        for (QWidget* control : page->findChildren<QWidget*>())
+            if (control->focusPolicy() != Qt::NoFocus && !control->focusProxy()) {
+                setTabOrder(last, control); // else behind the buttons, which were made before it
+                last = control;
+            }
     }
     Present(fEffect, fEffect);
     fPageStack->setCurrentWidget(page);

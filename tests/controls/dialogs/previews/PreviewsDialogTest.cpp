@@ -104,6 +104,39 @@ TEST_F(PreviewsDialog, EveryPageShowsWhatItsDescriptionDoes)
     EXPECT_FALSE(Proc.CanUndo());
 }
 
+TEST_F(PreviewsDialog, TabGoesFromTheListToTheSlidersAndThenToTheButtons)
+{
+    Run({ peContrast, peHSL }, [](TfPreviews& form) {
+        for (const TPreviewEffect page : { peContrast, peHSL, peContrast }) {
+            form.ShowPage(page);
+            form.findChild<QListWidget*>()->setFocus();
+            QStringList way;
+            for (int i = 0; i < 3; ++i) {
+                QTest::keyClick(form.focusWidget(), Qt::Key_Tab);
+                way += form.focusWidget()->parentWidget()->objectName();
+            }
+            EXPECT_EQ(way.join(' '), page == peHSL ? "Hue Hue Saturation" : "Contrast Contrast Brightness");
+        }
+        for (int i = 0; i < 2; ++i)
+            QTest::keyClick(form.focusWidget(), Qt::Key_Tab);
+        EXPECT_EQ(form.focusWidget()->objectName(), "ResetButton");
+        form.reject();
+    });
+}
+
+TEST_F(PreviewsDialog, ItGrowsWithTheLetters)
+{
+    const QFont usual = QApplication::font();
+    QFont large = usual;
+    large.setPixelSize(36);
+    QApplication::setFont(large);
+    Run({ peContrast }, [](TfPreviews& form) {
+        EXPECT_GT(form.width(), 700);
+        form.reject();
+    });
+    QApplication::setFont(usual);
+}
+
 TEST_F(PreviewsDialog, OkAppliesTheLastChangeWithinTheSelection)
 {
     View.SelectEllipse(10, 10, 69, 49);
