@@ -89,6 +89,20 @@ constexpr TRGB IEFromHSL(THSL color)
     return { IERoundToLevel(levels.b), IERoundToLevel(levels.g), IERoundToLevel(levels.r) };
 }
 
+constexpr double IERoomForColor(double lightness) // of the channels to lie apart, from 0 to 1
+{
+    return 2 * IELower(lightness, 1 - lightness);
+}
+
+// The share of its saturation that a colour keeps with another lightness. Nearly black and nearly white pixels are full
+// of colour by the formula, though nobody sees it, and the noise of dark photos would show as coloured blocks. So no
+// colour becomes more than twice as strong.
+constexpr double IEColorKept(double lightness, double newLightness)
+{
+    constexpr double Tiny = 1e-9;
+    return IELower(1.0, 2 * IERoomForColor(lightness) / IEHigher(IERoomForColor(newLightness), Tiny));
+}
+
 // Channels, saturation and value from 0 to `Full`.
 template <int Full> constexpr THSV IEChannelsToHSV(int r, int g, int b)
 {

@@ -102,9 +102,10 @@ void FilterRow(Pixel* pixels, int width, const TSums* sums, double size, const T
                 const double mean = sums[x].Levels / (White * size), squares = sums[x].Squares / (White * White * size);
                 const double deviation = IELower(std::sqrt(squares - mean * mean + 1), limit);
                 const double ratio = gain * wantedDeviation / (gain * deviation + wantedDeviation + 0.00001);
-                THSL hsl = IEToHSL({ pixels[x].b, pixels[x].g, pixels[x].r });
-                hsl.l = (hsl.l - mean) * ratio + (edge * wantedMean + (1 - edge) * mean);
-                const TRGB result = color(hsl);
+                const THSL old = IEToHSL({ pixels[x].b, pixels[x].g, pixels[x].r });
+                const double lightness = (old.l - mean) * ratio + (edge * wantedMean + (1 - edge) * mean);
+                const double l = IEWithin(lightness, 0.0, 1.0);
+                const TRGB result = color(THSL { old.h, old.s * IEColorKept(old.l, l), l });
                 pixels[x].b = result.b;
                 pixels[x].g = result.g;
                 pixels[x].r = result.r;

@@ -38,6 +38,11 @@ TEST(Tone, SinglePixels)
         { Rgb(255, 0, 0), Rgb(0, 0, 255), [](P p) { p.HSLvar(-120, 0, 0); } },
         { Rgb(255, 255, 255), Rgb(255, 255, 255), [](P p) { p.HSVvar(0, 40, 100); } },
         { Rgb(255, 0, 0), Rgb(255, 255, 0), [](P p) { p.HSVvar(60, 0, 0); } },
+        { Rgb(3, 2, 2), Rgb(106, 104, 104), [](P p) { p.HSLvar(0, 0, 40); } }, // the noise of a dark photo
+        { Rgb(3, 2, 2), Rgb(106, 104, 104), [](P p) { p.HSVvar(0, 0, 40); } },
+        { Rgb(40, 0, 0), Rgb(162, 82, 82), [](P p) { p.HSLvar(0, 0, 40); } },
+        { Rgb(0, 0, 0), Rgb(255, 128, 0), [](P p) { p.HSLvar(30, 100, 50); } }, // a black logo
+        { Rgb(0, 0, 1), Rgb(254, 127, 3), [](P p) { p.HSLvar(30, 100, 50); } },
         { Rgb(200, 100, 50), Rgb(117, 117, 117), [](P p) { p.ConvertToGray(); } },
         { Rgb(200, 100, 50), Rgb(204, 160, 116), [](P p) { p.ConvertToSepia(300); } },
         { Rgb(0, 1, 255), Rgb(1, 1, 255), [](P p) { p.Threshold2(0, 255, true, true, true); } },
