@@ -56,9 +56,10 @@ public:
         TakeMarkers();
         if (fOptions.ReadICC)
             IEJpegReadICCProfile(fParams);
-        if (fOptions.LoadMetadata && fParams.GetMetaData)
+        if (fOptions.LoadMetadata && fParams.GetMetaData) {
             TakeMetadata();
-        TakeInteropProfile();
+            TakeInteropProfile();
+        }
         TakeColors();
         TakeSize();
     }
@@ -159,11 +160,13 @@ private:
         TakeFirst(iejmAPP1, [&](const QByteArray& data) { return fParams.ZidarUdAnnot->LoadFromBuffer(data); });
     }
 
-    // Cameras mark the Adobe colour space this way, without storing a profile.
+    // Cameras mark the Adobe colour space this way, without storing a profile. Some programs leave the mark behind when
+    // they make sRGB of it.
     void TakeInteropProfile()
     {
-        if (fParams.EXIF_InteropIndex == "R03" && !fParams.InputICCProfile_Assigned()
-            && IEIOSettings().EXIFInteroperabilityIndexUsage != ieiiIgnore)
+        constexpr int sRGB = 1;
+        if (fParams.EXIF_InteropIndex == "R03" && fParams.EXIF_ColorSpace != sRGB && fOptions.ReadICC
+            && !fParams.InputICCProfile_Assigned() && IEIOSettings().EXIFInteroperabilityIndexUsage != ieiiIgnore)
             fParams.InputICCProfile().Assign_AdobeRGB1998();
     }
 

@@ -6,12 +6,15 @@
 #include "imaging/io/blocks/MarkerList.h"
 #include "imaging/io/blocks/PhotoshopResources.h"
 #include "imaging/io/dicom/DicomTags.h"
+#include "imaging/io/icc/IccProfile.h"
+#include "imaging/io/icc/PictureColors.h"
 #include "imaging/io/metadata/ExifBlock.h"
 #include "imaging/io/metadata/ExifEdit.h"
 #include "imaging/io/metadata/ExifTagTables.h"
 #include "imaging/io/metadata/ExtendedXmp.h"
 #include "imaging/io/metadata/HiddenPictures.h"
 #include "imaging/io/metadata/MakersTexts.h"
+#include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/metadata/People.h"
 #include "imaging/io/metadata/TrueDicomTags.h"
 #include "imaging/io/metadata/TrueXmp.h"
@@ -80,6 +83,25 @@ void MendThumbnail(const TSubject& subject)
             subject.Picture, { ThumbnailEdge, ThumbnailEdge }, rfTriangle, subject.Record.TIFF_Orientation);
     else
         thumbnail.reset();
+}
+
+// The mark of cameras for Adobe RGB. Other programs go by it where a file has no profile.
+void MendColorSpace(const TSubject& subject)
+{
+    constexpr int sRGB = 1;
+    TIOParams& record = subject.Record;
+    if (record.EXIF_InteropIndex != "R03" || subject.Picture.IsEmpty()) // a stored page is copied as it is
+        return;
+    const bool hasProfile =
+        !IEIsGrayFormat(subject.Picture.PixelFormat()) && !IEProfileToWrite(record, "RGB ").isEmpty();
+    TIEICC adobe;
+    adobe.Assign_AdobeRGB1998();
+    if (hasProfile && !IEColorsDiffer(record.InputICCProfile(), adobe))
+        return;
+    record.EXIF_InteropIndex.clear();
+    record.EXIF_InteropVersion.clear();
+    if (!hasProfile && record.EXIF_ColorSpace > sRGB)
+        record.EXIF_ColorSpace = sRGB;
 }
 
 void MendExifSize(const TSubject& subject)
@@ -319,7 +341,7 @@ void MendDicomTags(const TSubject& subject)
 constexpr void (*RowsOfChanges[])(const TSubject& subject) = { MendOrientation, MendPaper, MendExifBlock, MendThumbnail,
     MendSubjectPlace, MendFocalPlane, MendPhotoshopData, MendSegments, MendTexts, MendAnnotations, MendDicomTags };
 // Other programs leave these as they were, so they may be wrong in any file.
-constexpr void (*RowsOfAll[])(const TSubject& subject) = { MendExifSize, MendXMP };
+constexpr void (*RowsOfAll[])(const TSubject& subject) = { MendColorSpace, MendExifSize, MendXMP };
 
 } // namespace
 

@@ -43,7 +43,7 @@ struct TIEIOSettings
     bool UTF8EncodeImagingAnnot = true;
     int ObjectsTIFFTag = 40101;
     TIEMakerNotesHandling EXIFMakerNotesHandling = iemhDecodeOrMaintainRaw;
-    TIEInteropIndexUsage EXIFInteroperabilityIndexUsage = ieiiIgnore;
+    TIEInteropIndexUsage EXIFInteroperabilityIndexUsage = ieiiApplyOnly;
     QString WICFileTypes; // further extensions of the system's codecs, "*.JXL;*.ABC"
 
     // The engine in force for each format that has more than one.

@@ -3,6 +3,7 @@
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/icc/IccProfile.h"
+#include "imaging/io/params/ExifValues.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/processing/geometry/Rotate.h"
 #include "platform/ByteReader.h"
@@ -73,6 +74,45 @@ TEST_F(SavedLook, ColorsWithoutAPlaceForTheirProfileAreConverted)
         EXPECT_NEAR(color.g, 201, 4) << type;
     }
     EXPECT_EQ(bitmap.GetPixels(8, 8).r, 100);
+}
+
+// They mark their photos in the EXIF data, which have no profile.
+TEST_F(SavedLook, PhotosOfCamerasSetToAdobeRGBKeepTheirColors)
+{
+    constexpr int sRGB = 1, Uncalibrated = 65535;
+    TIEBitmap bitmap(16, 16, ie24RGB);
+    bitmap.Fill(IEMakeColor(100, 200, 60)); // in sRGB there is less red in it
+    const auto photo = [&](int colorSpace) {
+        const QString path = Save(bitmap, "photo.jpg", [&](TIOParams& params) {
+            params.EXIF_HasEXIFData = true;
+            params.EXIF_InteropIndex = "R03";
+            IESetExifNumber(params, &TIOEXIFFields::EXIF_ColorSpace, colorSpace);
+            params.InputICCProfile().Assign_AdobeRGB1998();
+        });
+        QFile file(path);
+        EXPECT_TRUE(file.open(QIODevice::ReadWrite));
+        const QByteArray bytes = file.readAll().replace("ICC_PROFILE", "icc_profile"); // which nobody reads
+        file.seek(0);
+        file.write(bytes);
+        return path;
+    };
+    EXPECT_NEAR(Managed(photo(sRGB)).GetPixels(8, 8).r, 100, 2);
+    const QString path = photo(Uncalibrated);
+    for (const bool isManaged : { true, false })
+        for (const char* type : { "jpg", "png", "tif" }) {
+            IEGlobalSettings().EnableCMS = isManaged;
+            TZidarUdIO io, saved;
+            ASSERT_TRUE(io.LoadFromFile(path));
+            IEGlobalSettings().EnableCMS = false;
+            EXPECT_EQ(io.IEBitmap()->GetPixels(8, 8).r < 45, isManaged);
+            const QString copy = path + '.' + type;
+            ASSERT_TRUE(io.SaveToFile(copy));
+            EXPECT_LT(Managed(copy).GetPixels(8, 8).r, 45) << type;
+            ASSERT_TRUE(saved.ParamsFromFile(copy));
+            EXPECT_EQ(saved.Params().InputICCProfile_Assigned(), !isManaged) << type;
+            EXPECT_EQ(saved.Params().EXIF_InteropIndex, isManaged ? "" : "R03") << type;
+            EXPECT_EQ(saved.Params().EXIF_ColorSpace, isManaged ? sRGB : Uncalibrated) << type;
+        }
 }
 
 TEST_F(SavedLook, ColorsAreConvertedBeforeTheyAreBlendedOrBecomeInks)
