@@ -3,6 +3,8 @@
 #include "controls/commands/Messages.h"
 #include "controls/dialogs/files/ChosenName.h"
 #include "controls/dialogs/print/PagePreview.h"
+#include "platform/FreeName.h"
+#include "platform/Volumes.h"
 
 #include <QBoxLayout>
 #include <QDialogButtonBox>
@@ -214,15 +216,19 @@ void TPrintForm::ShowChoice()
         fPreview->ShowText(hasRoom ? tr("There is nothing to print.") : tr("The margins leave no room on this paper."));
 }
 
+// Proposes the document's own name beside the last printout, and replaces nothing by it.
 bool TPrintForm::AskOutputFile()
 {
     TIEPrinter& printer = IEPrinter();
-    QFileDialog dialog(this, windowTitle(), {}, "PDF (*.pdf)");
+    const QString last = printer.OutputFile.isEmpty() ? QString() : QFileInfo(printer.OutputFile).path();
+    QFileDialog dialog(this, windowTitle(), FolderToBegin(last), "PDF (*.pdf)");
     dialog.setObjectName("PdfNameDialog");
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setOption(QFileDialog::DontConfirmOverwrite);
     dialog.setDefaultSuffix("pdf");
-    dialog.selectFile(printer.OutputFile.isEmpty() ? QFileInfo(printer.Title).completeBaseName() : printer.OutputFile);
+    const QString title = printer.Title.isEmpty() ? windowTitle() : QFileInfo(printer.Title).completeBaseName();
+    const QString path = dialog.directory().filePath(title + ".pdf");
+    dialog.selectFile(QFileInfo::exists(path) ? QFile::decodeName(FreeName(QFile::encodeName(path))) : path);
     const QStringList chosen = WaitForFiles(dialog);
     if (chosen.isEmpty() || !MayReplaceFiles(this, windowTitle(), chosen))
         return false;

@@ -39,6 +39,9 @@ protected:
     {
         QFile::remove(Path);
         WhenShown("PdfNameDialog", [this](QDialog& dialog) {
+            auto& name = Control<QLineEdit>(dialog, "fileNameEdit");
+            Proposed = name.text();
+            name.setText(Path);
             dialog.accept();
             Form->activateWindow(); // as the program does on a desktop
         });
@@ -48,6 +51,7 @@ protected:
     QTemporaryDir Folder;
     const QString Path = Folder.filePath("printed.pdf");
     QDialog* Form = nullptr;
+    QString Proposed;
 };
 
 } // namespace
@@ -148,4 +152,16 @@ TEST_F(PrintDialogs, WaitUntilAStoppedDocumentHasEnded)
     EXPECT_EQ(messages.Texts.join('|'), "Printing was stopped, and the file was not written.");
     EXPECT_EQ(IEPrinter().OutputFile, Path);
     EXPECT_FALSE(QFile::exists(Path));
+}
+
+TEST_F(PrintDialogs, ProposeTheDocumentsOwnNameBesideTheLastPrintout)
+{
+    TZidarUdIO io;
+    *io.IEBitmap() = NoisyPicture(60, 40);
+    for (const char* name : { "Rome 24.12.2026.pdf", "Rome 24.12.2026 (2).pdf" }) {
+        InForm([&] { Print(); });
+        ASSERT_TRUE(DoPrintPreviewDialog(nullptr, io, { .TaskName = "Rome 24.12.2026.jpg" }));
+        EXPECT_EQ(QFileInfo(Proposed).fileName().toStdString(), name);
+        EXPECT_TRUE(QFile::copy(Path, Folder.filePath(name)));
+    }
 }
