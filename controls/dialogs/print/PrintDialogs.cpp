@@ -128,7 +128,7 @@ private:
 };
 
 // What was set goes back when the user cancels.
-bool Ask(QDialog& dialog, const TIEPrinter& before)
+bool Ask(QDialog& dialog, const TIEPrinter before) // a copy, since the dialog sets the printer itself
 {
     const bool isAccepted = WaitForAnswer(dialog) == QDialog::Accepted;
     if (!isAccepted)

@@ -165,3 +165,10 @@ TEST_F(PrintDialogs, ProposeTheDocumentsOwnNameBesideTheLastPrintout)
         EXPECT_TRUE(QFile::copy(Path, Folder.filePath(name)));
     }
 }
+
+TEST_F(PrintDialogs, ACancelledSetupLeavesThePrinterAsItWas)
+{
+    WhenShown({}, [](QDialog& setup) { Pick(setup, "OrientationComboBox", "Landscape"); });
+    EXPECT_FALSE(DoPrinterSetupDialog(nullptr));
+    EXPECT_EQ(IEPrinter().Layout.orientation(), QPageLayout::Portrait);
+}
