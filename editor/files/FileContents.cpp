@@ -145,7 +145,7 @@ void LookAtDrawing(int fileType, const TReplacingPicture& by, TFileContents& fou
     if (by.HasWrittenFile)
         return;
     found.Drawings = { QObject::tr("text"), QObject::tr("drawings") };
-    if (fileType == ioPDF) // whose pages are drawn with fewer dots than many scans have
+    if (fileType == ioPDF) // whose pages are drawn with fewer dots than some scans have
         found.Others += QObject::tr("the sharpness of its scans");
 }
 

@@ -11,11 +11,12 @@
 #include "platform/Module.h"
 
 #include <atomic>
+#include <charconv>
 
 namespace {
 
-constexpr double PointsPerInch = 72, UsualDpi = 200;
-constexpr double MostPixels = 1e7;
+constexpr double PointsPerInch = 72, UsualDpi = 200, FinestDpi = 300;
+constexpr double MostPixels = 1e7, MostPixelsOfScan = 2e7;
 constexpr double LongestSide = 1e6;
 // Of the processor. A map takes long, and the user sees it being loaded; but other thumbnails wait for one.
 constexpr int SecondsForSharpPage = 5, SecondsForPage = 30, SecondsForThumbnail = 10;
@@ -43,20 +44,66 @@ bool Explain(TIEPDFDocument::TOpened opened, bool hasPassword, const TProgressRe
     }
 }
 
-// Pixels a point. Whole ones on large pages: some are scans that tell a point for each of their pixels.
-double OwnScale(QSizeF page)
+// 0 also where the file tells it in another place.
+int NumberBehind(const QByteArray& key, const QByteArray& dictionary)
 {
-    constexpr double Usual = UsualDpi / PointsPerInch;
-    const double most = std::sqrt(MostPixels / (page.width() * page.height()));
+    int number = 0;
+    const qsizetype at = dictionary.indexOf(key);
+    const char* const start = dictionary.constData() + (at < 0 ? dictionary.size() : at + key.size());
+    return *std::from_chars(start, dictionary.constEnd(), number).ptr == 'R' ? 0 : number;
+}
+
+// Whatever is compressed in a file, the dictionary before a picture's stream isn't.
+std::vector<QSize> SizesOfPictures(const QByteArray& startOfFile)
+{
+    std::vector<QSize> sizes;
+    for (qsizetype from = 0, to = 0; (to = startOfFile.indexOf("stream", from)) >= 0; from = to + 1) {
+        const QByteArrayView part = QByteArrayView(startOfFile).sliced(from, to - from);
+        const qsizetype object = part.lastIndexOf("obj");
+        if (object < 0) // these are pixels
+            continue;
+        const QByteArray dictionary = part.sliced(object).toByteArray().simplified().replace(" ", "");
+        if (dictionary.contains("/Subtype/Image"))
+            sizes.emplace_back(NumberBehind("/Width", dictionary), NumberBehind("/Height", dictionary));
+    }
+    return sizes;
+}
+
+// Pixels a point, of a picture in the shape of the page, which may lie on its side there. Of several the finest: many
+// scans have a coarse background under sharp text. 0: the page is no scan.
+double ScaleOfScan(QSizeF page, const std::vector<QSize>& pictures)
+{
+    constexpr double SameShape = 0.02;
+    double finest = 0;
+    for (QSizeF picture : pictures) {
+        if (picture.height() == 0) // scanners that feed paper know it last
+            picture.setHeight(picture.width() * page.height() / page.width());
+        if ((picture.width() > picture.height()) != (page.width() > page.height()))
+            picture.transpose();
+        const double across = picture.width() / page.width(), down = picture.height() / page.height();
+        if (std::abs(across - down) <= SameShape * down)
+            finest = std::max(finest, std::min(across, down)); // no more pixels than it has, or it grows with each save
+    }
+    return finest;
+}
+
+// Pixels a point. Whole ones on large pages: some are scans that tell a point for each of their pixels.
+double OwnScale(QSizeF page, double ofScan)
+{
+    constexpr double Usual = UsualDpi / PointsPerInch, Finest = FinestDpi / PointsPerInch;
+    const double area = page.width() * page.height(), sharp = std::min(ofScan, Finest);
+    if (sharp > Usual && sharp * sharp * area <= MostPixelsOfScan)
+        return sharp;
+    const double most = std::sqrt(MostPixels / area);
     return most >= Usual ? Usual : std::max(std::floor(most), 1.0);
 }
 
-double ScaleToFit(QSizeF page, QSize box)
+double ScaleToFit(QSizeF page, QSize box, double ownScale)
 {
     const double across = box.width() / page.width(), down = box.height() / page.height();
     if (across > 0 && down > 0)
         return std::min(across, down);
-    return across > 0 ? across : down > 0 ? down : OwnScale(page);
+    return across > 0 ? across : down > 0 ? down : ownScale;
 }
 
 QSize PixelsOf(QSizeF size)
@@ -117,12 +164,15 @@ int TIEPDFSource::Open(QIODevice& stream, TProgressRec& progress)
     if (!module)
         return progress.Abort(module.Problem, iefkUnsupported);
 
+    constexpr qint64 Head = 1024, EnoughForPictures = 1 << 20;
     stream.seek(0);
-    const QByteArray head = stream.read(1024); // readers allow so much before the header
+    const QByteArray start = stream.read(EnoughForPictures);
+    const QByteArray head = start.left(Head); // readers allow so much before the header
     const qsizetype header = head.indexOf("%PDF-");
     if (header < 0)
         return Explain(TIEPDFDocument::Damaged, false, progress);
     fVersion = QString::fromLatin1(head.mid(header + 5, 3));
+    fPictures = SizesOfPictures(start);
     stream.seek(std::max<qint64>(stream.size() - head.size(), 0));
     fHash = qHashMulti(0, stream.size(), stream.read(head.size())); // its end has an identifier
     fDocument = module->MakeDocument();
@@ -161,7 +211,8 @@ void TIEPDFSource::ReadFrame(int index, TIEBitmap* bitmap, TIOParams& params, TP
         progress.AbortDamaged("the page has no size");
         return;
     }
-    const double ownScale = OwnScale(page), scale = bitmap ? ScaleToFit(page, SizeWanted(params)) : ownScale;
+    const double ownScale = OwnScale(page, ScaleOfScan(page, fPictures));
+    const double scale = bitmap ? ScaleToFit(page, SizeWanted(params), ownScale) : ownScale;
     const QSize own = PixelsOf(page * ownScale), paper = PixelsOf(page);
     params.Width = params.OriginalWidth = own.width();
     params.Height = params.OriginalHeight = own.height();

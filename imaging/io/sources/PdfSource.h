@@ -6,6 +6,7 @@
 #include <QImage>
 
 #include <functional>
+#include <vector>
 
 class TIEPDFDocument;
 
@@ -14,7 +15,7 @@ class TIEPDFSource : public TIEContainerReader
 public:
     TIEPDFSource(); // as large as each record's LoadToWidth and LoadToHeight ask
     // Pages are fitted into the size. A side that isn't above 0 follows the other; without both, they have 200 dots
-    // an inch, and large ones fewer.
+    // an inch, scans up to 300, and large ones fewer.
     TIEPDFSource(QSize size, const QString& password);
     ~TIEPDFSource() override;
 
@@ -30,6 +31,7 @@ private:
     std::unique_ptr<TIEPDFDocument> fDocument; // none with a plug-in
     QIODevice* fStream = nullptr;
     QString fVersion;
+    std::vector<QSize> fPictures;
     size_t fHash = 0; // of the file
 };
 

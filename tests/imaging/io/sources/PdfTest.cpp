@@ -116,6 +116,42 @@ TEST_F(Pdf, LargePagesHaveWholePixelsAPoint)
     }
 }
 
+TEST_F(Pdf, ScansKeepTheirSharpness)
+{
+    const struct
+    {
+        const char* Name;
+        QByteArray Paper;
+        std::vector<QSize> Pictures;
+        QSize Size;
+    } pages[] = {
+        { "a usual one", "595 842", { { 2480, 3508 } }, { 2479, 3508 } },
+        { "lying on its side, and cut", "595 842", { { 2890, 2024 } }, { 2024, 2864 } },
+        { "sharp text over a coarse background", "612 792", { { 850, 1100 }, { 2550, 3300 }, { 640, 480 } },
+            { 2550, 3300 } },
+        { "finer than anybody needs", "612 792", { { 5100, 6600 } }, { 2550, 3300 } },
+        { "coarse", "595 842", { { 1240, 1754 } }, { 1653, 2339 } },
+        { "on paper that is told in whole points", "595 842", { { 1654, 2339 } }, { 1653, 2339 } },
+        { "a letter with a photo", "595 842", { { 6000, 4000 }, { 4000, 3000 } }, { 1653, 2339 } },
+        { "two pages side by side", "842 1191", { { 3508, 4961 } }, { 3507, 4961 } },
+        { "from a scanner that tells the height later", "595 842", { { 2480, 0 } }, { 2479, 3508 } },
+        { "a poster", "2384 3370", { { 9933, 14043 } }, { 2384, 3370 } },
+    };
+    for (const auto& page : pages) {
+        SCOPED_TRACE(page.Name);
+        QByteArrayList pictures;
+        for (const QSize size : page.Pictures)
+            pictures +=
+                QStringLiteral("<</Type/XObject /Subtype /Image\n/Width %1/Height %2/Length 0>>stream\n\nendstream")
+                    .arg(size.width())
+                    .arg(size.height())
+                    .toLatin1();
+        const QString file = Write("a.pdf", Document({}, "/MediaBox[0 0 " + page.Paper + "]", pictures));
+        ASSERT_TRUE(IO.ParamsFromFile(file));
+        EXPECT_EQ(QSize(IO.Params().Width, IO.Params().Height), page.Size);
+    }
+}
+
 TEST_F(Pdf, APageIsSavedWithTheColorsItNeedsAndItsPaper)
 {
     const QByteArray gray = "<</Length 27>>stream\n0.5 g 0 0 100 100 re f     \nendstream";
