@@ -273,8 +273,7 @@ QString TConversion::ConvertFile(const QString& source, TConversionTarget& targe
     if (KeepsAllFrames(source, *fJob.Output) && count > 1 && type != ioPNG) {
         TZidarUdMIO frames;
         frames.NativePixelFormat = LeavesPixels() && type == ioTIFF;
-        // A scan of many pages may be larger than the memory, and PDF pages than a small file may be in all.
-        frames.LoadsOnDemand = fJob.Steps.empty() || type == ioPDF;
+        frames.LoadsOnDemand = fJob.Steps.empty(); // a scan of many pages may be larger than the memory
         Attempt(frames, [&] { return frames.LoadFromFileAuto(source); });
         return Copy(source, *frames.Params(0), target) ? QString() : ConvertFrames(*frames.IEMBitmap(), target);
     }

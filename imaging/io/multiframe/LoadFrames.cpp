@@ -122,7 +122,8 @@ bool TZidarUdMIO::LoadFrames(QIODevice& stream, const QString& fileName, int fil
         return Refuse(QStringLiteral("There is no list to load into."));
     if (!container && (!format || !format->ReadFunction))
         return IEAbortUnreadable(fileType, SilentProgress());
-    const bool isOnDemand = !container && (LoadsOnDemand || (fMView && fMView->IOLoadsOnDemand()));
+    // The pages of a small PDF file may take more memory in all than it may claim.
+    const bool isOnDemand = !container && (LoadsOnDemand || fileType == ioPDF || (fMView && fMView->IOLoadsOnDemand()));
     std::shared_ptr<TIEFrameReader> ownReader;
     if (!container && format->Slots.MakeFrameReader)
         ownReader = format->Slots.MakeFrameReader();

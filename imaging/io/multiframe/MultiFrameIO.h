@@ -183,7 +183,8 @@ public:
     bool NativePixelFormat = false;
     bool EnableAdjustOrientation = false; // turn each upright as its record says
     bool AllowMalformedPages = false; // of TIFF files: they come as far as they can be decoded
-    bool LoadsOnDemand = false; // pages of a file are decoded when they are wanted, as for a grid that does so
+    // Pages of a file are decoded when they are wanted, as for a grid that does so, and always those of PDF files.
+    bool LoadsOnDemand = false;
     bool KeepsFiles = false; // pages that are decoded when they are wanted stay readable whatever becomes of their file
     TIEDitherMethod DefaultDitherMethod = ieThreshold;
 

@@ -170,6 +170,15 @@ TEST_F(Pdf, APageIsSavedWithTheColorsItNeedsAndItsPaper)
     EXPECT_TRUE(Read("d.pdf").contains("/CCITTFaxDecode"));
 }
 
+TEST_F(Pdf, ALongDocumentIsReadToItsEnd)
+{
+    const auto budget = WithSetting(IEIOSettings().DecodingBudgetBase, 700000); // for one page
+    const auto perByte = WithSetting(IEIOSettings().DecodingBudgetPerByte, 0);
+    ASSERT_TRUE(MIO.LoadFromFileAuto(Write("a.pdf", Document()))) << MIO.Error().toStdString();
+    for (int i = 0; i < 2; ++i)
+        EXPECT_FALSE(MIO.IEMBitmap()->Frame(i).Bitmap->IsEmpty()) << i;
+}
+
 // Layers of shadows: some seconds with a pixel a point, and eight times as long as sharp as others.
 TEST_F(Pdf, APageThatIsTooMuchWorkIsDrawnLessSharp)
 {
