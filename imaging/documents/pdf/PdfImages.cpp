@@ -148,7 +148,7 @@ std::unique_ptr<TIEPDFStreamObject> SoftMaskOf(const TIEBitmap& bitmap, const st
 
 TIOPDFCompression IEPDFCompressionOfColors(TIOPDFCompression chosen)
 {
-    return chosen == ioPDF_UNCOMPRESSED || chosen == ioPDF_LZW ? chosen : ioPDF_JPEG;
+    return chosen == ioPDF_G4FAX || chosen == ioPDF_G3FAX2D ? ioPDF_JPEG : chosen;
 }
 
 TIEPDFImage IEEncodePDFImage(

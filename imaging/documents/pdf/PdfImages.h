@@ -8,7 +8,7 @@
 class TIEBitmap;
 class TIOParams;
 
-// Run lengths and fax codings are for bits. Without loss, a scan in colors would take several times as much.
+// Fax codings are for bits. Without loss, a scan in colors would take several times as much.
 TIOPDFCompression IEPDFCompressionOfColors(TIOPDFCompression chosen);
 
 struct TIEPDFImage

@@ -179,7 +179,8 @@ TEST_F(PdfFiles, LookRightInEveryCompression)
                 return PictureOf(5, 3, [&](int x, int y) { return of.GetPixels(x * 16 + 7, y * 16 + 7); });
             };
             ASSERT_EQ(page.Width(), 75);
-            const bool isExact = format == ie1g || compression == ioPDF_UNCOMPRESSED || compression == ioPDF_LZW;
+            const bool isExact = format == ie1g || compression == ioPDF_UNCOMPRESSED || compression == ioPDF_RLE
+                || compression == ioPDF_LZW;
             EXPECT_LE(LargestDifference(middles(page), middles(bitmap)), isExact ? 1 : 8);
         }
 }
@@ -260,4 +261,28 @@ TEST_F(PdfFiles, HoldManyFramesAndSurviveAStop)
     io.OnProgress = [&](int) { io.Abort(); };
     EXPECT_FALSE(io.SaveToFile(Path));
     EXPECT_EQ(ContentOf(Path), file);
+}
+
+TEST_F(PdfFiles, DrawingsStaySharp)
+{
+    const struct
+    {
+        const char* Name;
+        TIEPixelFormat Format;
+        const char* Filter;
+    } files[] = { { "a.png", ie24RGB, "/LZWDecode" }, { "a.gif", ie24RGB, "/LZWDecode" },
+        { "a.bmp", ie24RGB, "/LZWDecode" }, { "a.jpg", ie24RGB, "/DCTDecode" }, { "fax.png", ie1g, "/CCITTFaxDecode" },
+        { "fax.bmp", ie1g, "/CCITTFaxDecode" } };
+    for (const auto& file : files) {
+        SCOPED_TRACE(file.Name);
+        TIEBitmap bitmap = Blocks(file.Format);
+        const QString path = Folder.filePath(file.Name);
+        ASSERT_TRUE(TZidarUdIO(bitmap).SaveToFile(path));
+        TZidarUdIO io;
+        ASSERT_TRUE(io.LoadFromFile(path));
+        for (int time = 0; time < 2; ++time) {
+            ASSERT_TRUE(io.SaveToFile(Path));
+            EXPECT_TRUE(ContentOf(Path).contains(file.Filter)) << time;
+        }
+    }
 }
