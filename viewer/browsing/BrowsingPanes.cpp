@@ -213,6 +213,12 @@ bool TBrowsingPanes::ListHasFocus() const
     return fFocused == &ActiveList();
 }
 
+bool TBrowsingPanes::ListIsMeant() const
+{
+    const bool onPreview = fFocused && fFocused == fTabs->widget(tabPreview)->focusProxy();
+    return ListHasFocus() || fFocused == ActiveList().Header() || (onPreview && !fExpanded && PreviewIsOfFile());
+}
+
 void TBrowsingPanes::FocusFiles()
 {
     (fExpanded && !OnThumbview() ? fTabs->widget(tabPreview) : &ActiveList())->setFocus();

@@ -8,6 +8,8 @@
 
 #include <QSplitter>
 
+#include <functional>
+
 class QTabWidget;
 class QToolBar;
 class TAddressBox;
@@ -51,6 +53,9 @@ public:
     // Where the user works; a menu doesn't count.
     bool TreeHasFocus() const;
     bool ListHasFocus() const;
+    // Commands for files take what is chosen in the active list: also from its titles, and from the preview beside it.
+    bool ListIsMeant() const;
+    std::function<bool()> PreviewIsOfFile; // and not of one of its pages
     void FocusFiles(); // the active list, or the preview where that hides it
 
     void Step(int direction); // to the next or previous item of the details list

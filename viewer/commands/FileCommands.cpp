@@ -17,7 +17,7 @@ template <typename TAct> std::function<void()> OnFocusedView(TBrowsingPanes& pan
     return [&panes, act] {
         if (panes.TreeHasFocus())
             act(panes.Tree());
-        else if (panes.ListHasFocus())
+        else if (panes.ListIsMeant())
             act(panes.ActiveList());
     };
 }
@@ -31,13 +31,13 @@ int FocusedCount(const TBrowsingPanes& panes)
 {
     if (panes.TreeHasFocus())
         return int(panes.Tree().SelectedPaths().size());
-    return panes.ListHasFocus() ? panes.ActiveList().SelectedCount() : 0;
+    return panes.ListIsMeant() ? panes.ActiveList().SelectedCount() : 0;
 }
 
 void AddFocusCommands(TCommands& commands, TBrowsingPanes& panes)
 {
     const auto focused = [&panes](auto act) { return OnFocusedView(panes, act); };
-    const TCondition canPaste = [&panes] { return panes.ListHasFocus() || FocusedCount(panes) > 0; };
+    const TCondition canPaste = [&panes] { return panes.ListIsMeant() || FocusedCount(panes) > 0; };
     const TCondition some = [&panes] { return FocusedCount(panes) > 0; };
     const TCondition movable = [&panes] { // a root of the tree stays where it is
         return panes.TreeHasFocus() ? panes.Tree().IsOnMovable() : FocusedCount(panes) > 0;

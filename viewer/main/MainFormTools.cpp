@@ -21,6 +21,7 @@ void TMainForm1::MakeToolCommands()
         return fPanes->OnThumbview() ? Qt::LeftDockWidgetArea : Qt::RightDockWidgetArea;
     };
     fImageInfo.Select = [this](const QString& path) { fPanes->GoTo(path); };
+    fPanes->PreviewIsOfFile = [this] { return !fMultipage.IsShown(); };
     fMultipage.OnShown = [this](bool shown) { fStatus->SetFramesShown(shown); };
     AddVideoCommands(fCommands, *fPanes);
     fCommands.Add({

@@ -92,6 +92,25 @@ TEST_F(ViewerCommands, KeysEditANameInsteadOfFiles)
     EXPECT_TRUE(WaitFor([&] { return Pictures.Names() == QStringList("bc.png"); }));
 }
 
+TEST_F(ViewerCommands, WhoeverLooksAtAPhotoOrAtTheTitlesOfItsListMeansIt)
+{
+    const QString a = Pictures.WritePicture("a.png"), b = Pictures.WritePicture("b.png"),
+                  c = Pictures.WritePicture("c.png");
+    Start();
+    List().SelectPath(a);
+    PreviewPicture().setFocus();
+    Press(Qt::Key_Delete);
+    EXPECT_TRUE(WaitFor([&] { return !QFile::exists(a) && List().SelectedPath() == b; }));
+    List().Header()->setFocus();
+    Press(Qt::Key_Delete);
+    EXPECT_TRUE(WaitFor([&] { return !QFile::exists(b) && List().SelectedPath() == c; }));
+    Trigger("ExpandedView1"); // nobody sees there what is chosen
+    PreviewPicture().setFocus();
+    Press(Qt::Key_Delete);
+    EXPECT_FALSE(Form->Commands()["Delete1"].isEnabled());
+    EXPECT_TRUE(QFile::exists(c));
+}
+
 TEST_F(ViewerCommands, TheShellToolBarKeepsTwentyFolders)
 {
     QStringList folders;

@@ -359,6 +359,10 @@ TEST_F(ToolWindows, DeleteInTheStripWhereOnePageIsSelectedThrowsOutNoFile)
         QTest::keyClick(strip.window()->windowHandle(), Qt::Key_Delete);
         QCoreApplication::processEvents();
         EXPECT_FALSE(Form->Commands()["Delete1"].isEnabled());
+        Form->activateWindow();
+        PreviewPicture().setFocus(); // which shows that page
+        ASSERT_TRUE(WaitFor([&] { return PreviewPicture().hasFocus(); }));
+        Press(Qt::Key_Delete);
         EXPECT_TRUE(QFile::exists(pages));
     }
 }
