@@ -8,8 +8,8 @@
 #include "controls/files/list/FileListDelegate.h"
 #include "controls/widgets/ProgressWindow.h"
 
+#include <QApplication>
 #include <QClipboard>
-#include <QGuiApplication>
 #include <QHeaderView>
 #include <QMenu>
 #include <QScrollBar>
@@ -72,7 +72,9 @@ TFileList::TFileList(TViewStyle style, QWidget* parent)
     fAppearance.setEndValue(1.0);
     connect(&fAppearance, &QVariantAnimation::valueChanged, viewport(), qOverload<>(&QWidget::update));
 
-    connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, viewport(), qOverload<>(&QWidget::update));
+    connect(QApplication::clipboard(), &QClipboard::dataChanged, viewport(), qOverload<>(&QWidget::update));
+    // The selection is strong while the list or its titles have the keys.
+    connect(qApp, &QApplication::focusChanged, viewport(), qOverload<>(&QWidget::update));
 
     fAsk.setSingleShot(true);
     fAsk.setInterval(AskAfter);
