@@ -387,6 +387,7 @@ void TFileList::selectionChanged(const QItemSelection& selected, const QItemSele
     viewport()->update();
     TellSelectedFiles(*this, selected, deselected);
     if (!selected.isEmpty()) {
+        fHeld = QPersistentModelIndex();
         fHasLostCurrent = fHasLostLast = false;
         fFiles->HasStepped(selected);
     }
@@ -410,9 +411,8 @@ void TFileList::TakeSelection()
         int row = currentIndex().row();
         while (fHasLostCurrent && selectionModel()->isSelected(IndexOf(row - 1)))
             --row; // the next one takes the place of what leaves before it
-        const QRect cell = visualRect(IndexOf(row));
-        if (cell.intersects(viewport()->rect()))
-            fStandsAt = cell.topLeft();
+        if (visualRect(IndexOf(row)).intersects(viewport()->rect()))
+            fStandsAt = PlaceOf(IndexOf(row));
     }
     const QSignalBlocker silent(selectionModel());
     selectionModel()->clearSelection();
@@ -439,9 +439,7 @@ void TFileList::StandStill()
         return;
     if (fLayout.Count != Count())
         updateGeometries();
-    const QPoint moved = visualRect(currentIndex()).topLeft() - *fStandsAt;
-    QScrollBar* const bar = fLayout.Sideways ? horizontalScrollBar() : verticalScrollBar();
-    bar->setValue(bar->value() + (fLayout.Sideways ? moved.x() : moved.y()));
+    ScrollUntil(currentIndex(), *fStandsAt);
 }
 
 void TFileList::GiveSelectionBack(const std::vector<int>& newRows)

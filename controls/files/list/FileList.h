@@ -162,6 +162,9 @@ protected:
 
 private:
     QPoint Offset() const { return { horizontalOffset(), verticalOffset() }; }
+    QScrollBar& MainBar() const; // of the direction in which the lines follow each other
+    int PlaceOf(const QModelIndex& item) const; // in the view, likewise
+    void ScrollUntil(const QModelIndex& item, int place);
     QRect VisibleArea() const { return QRect(Offset(), viewport()->size()); }
     QRect NameRect(int row) const; // in the viewport
     QModelIndex IndexOf(int row) const;
@@ -235,7 +238,9 @@ private:
     QSet<QString> fLeaving; // by a command of this window
     bool fHasLostCurrent = false, fHasLostLast = false; // nothing is selected since, and the next one is the current
     std::vector<int> fSelectedRows; // while rows change places
-    std::optional<QPoint> fStandsAt; // the current one in the view, likewise
+    std::optional<int> fStandsAt; // the current one in the view, likewise
+    QPersistentModelIndex fHeld; // stays in its place while the view gets wider and narrower
+    int fHeldAt = 0, fHeldNow = 0; // that place, and the nearest to it that the last width allowed
     bool fShowCurrent = false; // when the rows stand
     QPersistentModelIndex fEdited;
     QElapsedTimer fEditedAndGone;

@@ -268,15 +268,47 @@ void TFileList::updateGeometries()
     AskSoon();
 }
 
+QScrollBar& TFileList::MainBar() const
+{
+    return fLayout.Sideways ? *horizontalScrollBar() : *verticalScrollBar();
+}
+
+int TFileList::PlaceOf(const QModelIndex& item) const
+{
+    const QPoint corner = visualRect(item).topLeft();
+    return fLayout.Sideways ? corner.x() : corner.y();
+}
+
+void TFileList::ScrollUntil(const QModelIndex& item, int place)
+{
+    MainBar().setValue(MainBar().value() + PlaceOf(item) - place);
+}
+
+// When the lines break anew, the selected item stays where it is seen, else the first in sight; and the same one until
+// somebody scrolls, since a divider is dragged to and fro.
 void TFileList::resizeEvent(QResizeEvent* event)
 {
-    QAbstractItemView::resizeEvent(event);
-    // The same items stay in sight when the lines break anew.
-    int before = fLayout.PerLine;
-    int first = fLayout.RowsIn(VisibleArea()).first;
-    updateGeometries();
-    if (fLayout.PerLine != before && first > 0)
-        scrollTo(IndexOf(first), PositionAtTop);
+    const int before = fLayout.PerLine;
+    QPersistentModelIndex held = fHeld;
+    int place = fHeldAt;
+    if (!held.isValid() || PlaceOf(held) != fHeldNow) {
+        const QSize size(horizontalScrollBar()->pageStep(), verticalScrollBar()->pageStep()); // until now
+        const auto [first, last] = fLayout.RowsIn({ Offset(), size });
+        const int row = currentIndex().row();
+        const bool isSeen = row >= first && row <= last && selectionModel()->isSelected(currentIndex());
+        held = IndexOf(isSeen ? row : first);
+        place = PlaceOf(held);
+    }
+    QAbstractItemView::resizeEvent(event); // arranges them
+    // Where only the lower edge has moved, as for a bar below, nothing moves under the mouse.
+    if ((fLayout.PerLine == before && !fLayout.Sideways) || !held.isValid())
+        return;
+    ScrollUntil(held, place);
+    if (selectionModel()->isSelected(held)) // also where the view has become lower
+        scrollTo(held);
+    fHeld = held;
+    fHeldAt = place;
+    fHeldNow = PlaceOf(held);
 }
 
 void TFileList::showEvent(QShowEvent* event)

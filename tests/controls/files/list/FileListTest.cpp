@@ -334,6 +334,24 @@ TEST_F(FileList, TheSelectedFileStaysInItsPlaceInTheViewWhateverComesOrGoesBefor
     EXPECT_EQ(List->visualRect(List->currentIndex()), cell) << "the next one takes its place";
 }
 
+TEST_F(FileList, WhatIsLookedAtStaysInSightWhileTheListGetsWiderAndNarrower)
+{
+    Show(900);
+    QScrollBar& bar = *List->verticalScrollBar();
+    const auto cell = [&](int row) { return List->visualRect(Browser.Files().index(row, 0)); };
+    List->SelectRow(500);
+    for (const bool isChosen : { true, false }) {
+        const int row = isChosen ? 500 : List->indexAt({ 60, 20 }).row(), top = cell(row).top(), scrolled = bar.value();
+        for (const QSize size : { QSize(1100, 500), { 400, 500 }, { 900, 300 }, { 200, 500 }, { 700, 500 } }) {
+            List->resize(size);
+            EXPECT_TRUE(cell(row).top() == top || size.height() == 300) << size.width();
+            EXPECT_TRUE(List->viewport()->rect().intersects(cell(row))) << size.width();
+        }
+        EXPECT_EQ(bar.value(), scrolled);
+        bar.setValue(3000);
+    }
+}
+
 TEST_F(FileList, WhoRenamesOrDeletesFilesFarDownStaysThere)
 {
     Show(200, elsReport);
