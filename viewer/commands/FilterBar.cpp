@@ -10,6 +10,7 @@
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
+#include <QToolButton>
 
 namespace {
 
@@ -68,10 +69,13 @@ TFilterBar::TFilterBar(TCommands& commands, TFileListModel& files)
     setObjectName("GroupBoxFilter");
     fEditFilter->setObjectName("EditFilter");
     fEditFilter->setClearButtonEnabled(true);
-    connect(fEditFilter, &QLineEdit::returnPressed, this, [this] {
+    const auto take = [this] {
         SaveSettings();
         Apply();
-    });
+    };
+    connect(fEditFilter, &QLineEdit::returnPressed, this, take);
+    // The cross tells of its click before the field is empty.
+    connect(fEditFilter->findChild<QToolButton*>(), &QToolButton::clicked, this, take, Qt::QueuedConnection);
     auto* label = new QLabel(tr("Fi&lter:"));
     label->setBuddy(fEditFilter);
     auto* layout = new QHBoxLayout(this);
@@ -104,10 +108,19 @@ void TFilterBar::AddCommands(TCommands& commands)
     commands.AddMenu({ "FilterPopupMenu", tr("File Types"), "", names.first(EntriesBesideMore) << "More1" });
     commands.Add({ "ShowFilterButton", tr("Show Filter"), "view-filter", {},
         [this] {
-            setVisible(isHidden());
+            SetShown(isHidden());
             TakeFocus();
         },
         Always, [this] { return !isHidden(); } });
+}
+
+// Qt would give the keys to the next control, which is the folder tree.
+void TFilterBar::SetShown(bool shown)
+{
+    const bool hasKeys = window()->focusWidget() == fEditFilter;
+    setVisible(shown);
+    if (hasKeys && !shown)
+        Q_EMIT Closed();
 }
 
 // Who has just asked for the field types into it.
@@ -124,7 +137,7 @@ void TFilterBar::SetEntry(int entry)
     fEntry = entry >= 0 && entry < Entries().size() ? entry : ffAllImages;
     const QString patterns = Entries()[fEntry].Patterns;
     fEditFilter->setText(fEntry == ffCustom ? ViewerIni().ReadString(OptionsSection, CustomKey, patterns) : patterns);
-    setVisible(fEntry == ffCustom);
+    SetShown(fEntry == ffCustom);
     Apply();
 }
 

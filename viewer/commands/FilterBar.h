@@ -20,9 +20,13 @@ public:
     void LoadSettings();
     void SaveSettings() const;
 
+Q_SIGNALS:
+    void Closed(); // while it had the keys
+
 private:
     void AddCommands(TCommands& commands);
     void Apply();
+    void SetShown(bool shown);
     void TakeFocus();
 
     TFileListModel& fFiles;

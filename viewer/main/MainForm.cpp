@@ -80,6 +80,7 @@ TMainForm1::TMainForm1()
         fCommands.Run("Play1");
         fCommands.Run("FullScreen1");
     });
+    connect(fFilter, &TFilterBar::Closed, fPanes, &TBrowsingPanes::FocusFiles);
     connect(&fPanes->Browser(), &TFolderBrowser::RootChanged, this,
         [this](const QString& folder) { setWindowTitle(folder == "/" ? folder : OneLine(folder.section('/', -1))); });
     LoadSettings();

@@ -7,6 +7,8 @@
 #include "viewer/commands/ShellToolbar.h"
 
 #include <QHeaderView>
+#include <QLineEdit>
+#include <QToolButton>
 
 using ViewerCommands = TViewerTest;
 
@@ -109,6 +111,23 @@ TEST_F(ViewerCommands, WhoeverLooksAtAPhotoOrAtTheTitlesOfItsListMeansIt)
     Press(Qt::Key_Delete);
     EXPECT_FALSE(Form->Commands()["Delete1"].isEnabled());
     EXPECT_TRUE(QFile::exists(c));
+}
+
+TEST_F(ViewerCommands, TheFilterGoesWithItsTextAndTheKeysGoBackToTheList)
+{
+    Pictures.Write("a.png");
+    Pictures.Write("b.jpg");
+    Start();
+    Trigger("ShowFilterButton");
+    auto& field = *Form->findChild<QLineEdit*>("EditFilter");
+    EXPECT_TRUE(field.hasFocus());
+    field.setText("*.jpg");
+    Press(Qt::Key_Return);
+    EXPECT_TRUE(WaitFor([&] { return List().Count() == 1; }));
+    field.findChild<QToolButton*>()->click();
+    EXPECT_TRUE(WaitFor([&] { return List().Count() == 2; }));
+    Trigger("ShowFilterButton");
+    EXPECT_TRUE(List().hasFocus());
 }
 
 TEST_F(ViewerCommands, TheShellToolBarKeepsTwentyFolders)
