@@ -55,7 +55,7 @@ TAddressBox::TAddressBox(QWidget* parent)
     auto* completer = new QCompleter(fCompletions, this);
     completer->setCaseSensitivity(Qt::CaseInsensitive);
     completer->setCompletionMode(QCompleter::PopupCompletion);
-    setCompleter(completer);
+    lineEdit()->setCompleter(completer); // as the box's own, it would look for what it completes among the places
     fReader.OnBatch = [this](TFolderBatch&& batch) {
         QStringList folders;
         for (const auto& entry : batch.Entries)
@@ -65,13 +65,16 @@ TAddressBox::TAddressBox(QWidget* parent)
             this->completer()->complete();
     };
 
+    // Qt would take a recent folder for chosen when its path stands in the field that loses the keys.
+    disconnect(lineEdit(), &QLineEdit::editingFinished, this, nullptr);
     connect(lineEdit(), &QLineEdit::textEdited, this, &TAddressBox::Complete);
     connect(lineEdit(), &QLineEdit::returnPressed, this, &TAddressBox::Enter);
     connect(this, &QComboBox::activated, this, [this](int index) {
-        QString path = itemData(index).toString();
-        if (fBrowser && !path.isEmpty())
-            fBrowser->BrowseTo(path);
+        const QString path = itemData(index).toString();
+        const bool found = fBrowser && !path.isEmpty() && fBrowser->BrowseTo(path);
         ShowFolder();
+        if (found)
+            Q_EMIT PathEntered(path);
     });
 }
 
@@ -122,11 +125,20 @@ void TAddressBox::Enter()
     lineEdit()->selectAll();
 }
 
+// Nobody means to go to another folder unseen.
 void TAddressBox::keyPressEvent(QKeyEvent* event)
 {
-    if (event->key() == Qt::Key_Escape)
+    const int key = event->key();
+    if (key == Qt::Key_Up || key == Qt::Key_Down || key == Qt::Key_PageUp || key == Qt::Key_PageDown)
+        return showPopup();
+    if (key == Qt::Key_Escape)
         ShowFolder();
     QComboBox::keyPressEvent(event);
+}
+
+void TAddressBox::wheelEvent(QWheelEvent* event)
+{
+    event->ignore();
 }
 
 void TAddressBox::Complete(const QString& typed)

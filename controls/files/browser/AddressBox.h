@@ -23,10 +23,11 @@ public:
     void showPopup() override;
 
 Q_SIGNALS:
-    void PathEntered(const QString& path); // typed and found
+    void PathEntered(const QString& path); // typed or chosen, and found
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
 
 private:
     void ShowFolder();

@@ -4,9 +4,12 @@
 
 #include "tests/controls/files/Fixture.h"
 
+#include <QAbstractItemView>
+#include <QCompleter>
 #include <QDragMoveEvent>
 #include <QLineEdit>
 #include <QMimeData>
+#include <QtTest>
 
 TEST(FolderBrowsing, OneControlMovesTheOthers)
 {
@@ -50,6 +53,45 @@ TEST(FolderBrowsing, OneControlMovesTheOthers)
     browser.History().Forward();
     EXPECT_EQ(browser.Folder(), folder.Path("other"));
     EXPECT_FALSE(browser.History().CanGoForward());
+}
+
+TEST(FolderBrowsing, TheAddressLeadsOnlyWhereSomebodyMeansToGo)
+{
+    TTestFolder folder;
+    folder.MakeFolder("album");
+    folder.MakeFolder("beach");
+    TFolderBrowser browser;
+    TAddressBox address;
+    address.SetBrowser(&browser);
+    for (const char* name : { "beach", "album" })
+        ASSERT_TRUE(browser.BrowseTo(folder.Path(name)));
+    address.show();
+    const auto hasKeys = [&] {
+        address.activateWindow();
+        address.setFocus();
+        return WaitFor([&] { return address.hasFocus(); });
+    };
+    ASSERT_TRUE(hasKeys());
+    QTest::keyClick(&address, Qt::Key_Down);
+    EXPECT_TRUE(address.view()->isVisible());
+    address.hidePopup();
+    const QPointF middle = address.rect().center();
+    QWheelEvent turn(middle, address.mapToGlobal(middle), {}, { 0, -120 }, Qt::NoButton, {}, Qt::NoScrollPhase, false);
+    QCoreApplication::sendEvent(&address, &turn);
+    ASSERT_TRUE(hasKeys());
+    address.setEditText(folder.Path("beach")); // which is a recent one
+    address.clearFocus();
+    EXPECT_EQ(browser.Folder(), folder.Path("album"));
+
+    ASSERT_TRUE(hasKeys());
+    address.clearEditText();
+    QTest::keyClicks(&address, folder.Path() + '/');
+    QWidget* const proposals = address.completer()->popup();
+    ASSERT_TRUE(WaitFor([&] { return proposals->isVisible(); }));
+    for (const Qt::Key key : { Qt::Key_Up, Qt::Key_Return }) // the last one
+        QTest::keyClick(proposals, key);
+    EXPECT_EQ(browser.Folder(), folder.Path("beach"));
+    EXPECT_EQ(address.currentText(), folder.Path("beach"));
 }
 
 TEST(FolderBrowsing, TheRootEndsTheWayUp)
