@@ -50,11 +50,12 @@ bool TStatusPanel::event(QEvent* event)
     return QLabel::event(event);
 }
 
-TStatusPanel* AddStatusPanel(QStatusBar& bar, int width, int stretch)
+TStatusPanel* AddStatusPanel(QStatusBar& bar, int width, int stretch, const QString& longest)
 {
+    constexpr int Margin = 4;
     auto* panel = new TStatusPanel;
-    panel->setContentsMargins(4, 0, 4, 0);
-    panel->setMinimumWidth(width);
+    panel->setContentsMargins(Margin, 0, Margin, 0);
+    panel->setMinimumWidth(std::max(width, panel->fontMetrics().horizontalAdvance(longest) + 2 * Margin));
     bar.addWidget(panel, stretch);
     return panel;
 }

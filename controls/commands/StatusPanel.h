@@ -27,5 +27,6 @@ private:
     qsizetype fTailSize = 0;
 };
 
-// At least `width` logical pixels wide; what is left is shared by `stretch`.
-TStatusPanel* AddStatusPanel(QStatusBar& bar, int width, int stretch = 0);
+// At least `width` logical pixels wide, and with large letters as wide as its `longest` text; what is left is shared by
+// `stretch`.
+TStatusPanel* AddStatusPanel(QStatusBar& bar, int width, int stretch = 0, const QString& longest = {});

@@ -85,9 +85,9 @@ void TBigPicture::MakeMenusAndBars()
     for (const char* name : { "Close1", "ChangeWindowModeButton", "Goto1" })
         fCommands.Button(*fBar, name).setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
 
-    fPosition = AddStatusPanel(*statusBar(), 150);
+    fPosition = AddStatusPanel(*statusBar(), 150, 0, tr("Position - %1:%2").arg(9999).arg(9999));
     fPosition->SetText(tr("Position:"));
-    TStatusPanel* zoom = AddStatusPanel(*statusBar(), 110);
+    TStatusPanel* zoom = AddStatusPanel(*statusBar(), 110, 0, tr("Zoom: %1 %").arg(TZoomCommands::HighestZoom));
     zoom->SetText(tr("Zoom: 100%"));
     connect(&fPicture->ZoomCommands(), &TZoomCommands::ZoomChanged, zoom,
         [zoom](int percent) { zoom->SetText(tr("Zoom: %1 %").arg(percent)); });

@@ -20,7 +20,7 @@ const std::vector<TColumnDesign>& FolderColumns()
 {
     const auto tr = [](const char* text) { return TFileListModel::tr(text); };
     static const QString date = TFileListModel::UsualDateText();
-    static const std::vector<TColumnDesign> columns = { { tr("Name"), 170, true },
+    static const std::vector<TColumnDesign> columns = { { tr("Name"), 170, true, false, "IMG_20260715_10.jpg" },
         { tr("Size"), 76, true, false, "99,999 KB" }, { tr("Type"), 110, true, false, "JPEG image" },
         { tr("Date Modified"), 150, true, false, date }, { tr("Date Created"), 150, false, false, date },
         { tr("Dimensions"), 100, false, true, "6000 x 4000" }, { tr("Date Taken"), 150, false, true, date },

@@ -120,7 +120,7 @@ void TFileList::FitNameColumn()
         return;
     const int spare = viewport()->width() - (fHeader->length() - fHeader->sectionSize(fcName));
     const QScopedValueRollback fitting(fFittingName, true);
-    fHeader->resizeSection(fcName, std::max(spare, fColumnWidths[fcName] + RoomForThumbnail(fcName)));
+    fHeader->resizeSection(fcName, std::max(spare, ColumnWidth(fcName) + RoomForThumbnail(fcName)));
 }
 
 std::vector<TColumnState> TFileList::ColumnStates() const

@@ -679,15 +679,18 @@ TEST_F(FileList, ColumnsGoWithTheLettersUntilSomebodyChangesThem)
     const auto datesFit = [&] {
         return header.sectionSize(fcDateModified) > List->fontMetrics().horizontalAdvance(Browser.Files().Text(0, 3));
     };
+    const auto namesFit = [&] {
+        return header.sectionSize(fcName) > List->fontMetrics().horizontalAdvance("DSC01234.jpg") + 40;
+    };
     for (const int points : { 20, 14 }) {
         QFont letters = List->font();
         letters.setPointSize(points);
         List->setFont(letters);
-        EXPECT_TRUE(datesFit());
+        EXPECT_TRUE(datesFit() && namesFit());
         EXPECT_EQ(header.sectionSize(fcType), 95);
         EXPECT_EQ(List->ColumnStates()[fcDateModified].Width, stored[fcDateModified].Width);
         EXPECT_TRUE(List->SetColumnStates(stored)); // as at the next start
-        EXPECT_TRUE(datesFit());
+        EXPECT_TRUE(datesFit() && namesFit());
     }
 }
 
