@@ -181,14 +181,18 @@ void TZoomCommands::Wheel(int direction, QPointF at)
 
 void TZoomCommands::PictureMouseDown(const QMouseEvent& event)
 {
-    if (event.button() == Qt::LeftButton && fOptions.MouseInteract == miopQuickZoom && !fView.IsEmpty())
-        fView.BeginQuickZoom(event.position(), fOptions.QuickZoomPercent(), fOptions.CenterImagewithQuickZoom);
+    if (event.button() != Qt::LeftButton || fOptions.MouseInteract != miopQuickZoom || fView.IsEmpty())
+        return;
+    fView.BeginQuickZoom(event.position(), fOptions.QuickZoomPercent(), fOptions.CenterImagewithQuickZoom);
+    Q_EMIT ZoomChanged(ShownZoom());
 }
 
 void TZoomCommands::PictureMouseUp(const QMouseEvent& event)
 {
-    if (event.button() == Qt::LeftButton)
-        fView.EndQuickZoom();
+    if (event.button() != Qt::LeftButton)
+        return;
+    fView.EndQuickZoom();
+    Q_EMIT ZoomChanged(ShownZoom());
 }
 
 void TZoomCommands::PictureKeyPress(QKeyEvent* event)

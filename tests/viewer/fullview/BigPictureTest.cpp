@@ -308,10 +308,13 @@ TEST_F(BigPicture, MouseZoomsWhileHeldAndWheelFollowsItsOption)
     QTest::mousePress(view, Qt::RightButton);
     EXPECT_EQ(fWindow.Picture().Zoom(), 100);
     QTest::mouseRelease(view, Qt::RightButton);
+    int told = 0;
+    QObject::connect(
+        &fWindow.Picture().ZoomCommands(), &TZoomCommands::ZoomChanged, &fWindow, [&](int percent) { told = percent; });
     QTest::mousePress(view, Qt::LeftButton);
-    EXPECT_EQ(fWindow.Picture().Zoom(), 200);
+    EXPECT_TRUE(fWindow.Picture().Zoom() == 200 && told == 200);
     QTest::mouseRelease(view, Qt::LeftButton);
-    EXPECT_EQ(fWindow.Picture().Zoom(), 100);
+    EXPECT_TRUE(fWindow.Picture().Zoom() == 100 && told == 100);
 
     Options().FullScreen.MouseWheel = mwopNextPreviousImage;
     const QPointF place = view->rect().center();
