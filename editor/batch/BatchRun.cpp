@@ -137,8 +137,6 @@ private:
     void TransformFiles(QStringList files)
     {
         files.removeIf(std::not_fn(HasJpegExtension));
-        if (files.isEmpty())
-            Fail(tr("Lossless Transform is available only for jpeg files"));
         if (fJob.Lossless->KeepOriginal) { // the result of an earlier run can't be read while it is written anew
             const QStringList results = LosslessResults(files);
             const QSet<QString> written(results.begin(), results.end());
@@ -160,6 +158,8 @@ private:
     // What wouldn't be turned, only written again or copied. False when nothing is left to do.
     bool LeaveOutUpright(QStringList& files) const
     {
+        if (files.isEmpty())
+            Fail(tr("Lossless Transform is available only for jpeg files"));
         std::vector<char> isUpright(size_t(files.size()));
         if (!Look(files.size(),
                 [&](qsizetype index) { isUpright[size_t(index)] = IsAsWanted(files[index], *fJob.Lossless); }))

@@ -891,6 +891,9 @@ TEST_F(Batch, WhatStandsUprightIsNotTouched)
     EXPECT_FALSE(Messages.Texts.join('|').contains("a.jpg")) << qPrintable(Messages.Texts.join('|'));
     RunBatch({});
     EXPECT_TRUE(Messages.Texts.last().contains("upright already")) << qPrintable(Messages.Texts.last());
+    Frame.OpenImageFile(Write("b.png", NoisyPicture(48, 16)));
+    RunBatch({}, [](QDialog& dialog) { Pick(dialog, "SourceComboBox1", "Opened"); });
+    EXPECT_TRUE(Messages.Texts.last().contains("only for jpeg")) << qPrintable(Messages.Texts.last());
 }
 
 TEST_F(Batch, ALosslessTurnKeepsUnsavedEdits)
