@@ -6,6 +6,7 @@
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/DecodingBudget.h"
 #include "imaging/io/streams/StreamHelpers.h"
+#include "imaging/processing/geometry/Orientation.h"
 #include "platform/Failure.h"
 #include "platform/SafeFile.h"
 #include "suite/metadata/ClearMetadata.h"
@@ -17,21 +18,56 @@
 
 namespace {
 
-std::optional<int> OrientationOf(QIODevice& source) // none: it can't be read
+struct TStoredPicture
+{
+    int Orientation = 0; // 1 to 8; 0: it can't be read
+    QSize Size;
+};
+
+TStoredPicture StoredPicture(QIODevice& source)
 {
     TZidarUdIO io;
     const qint64 start = source.pos();
     const bool isRead = io.ParamsFromStream(source, ioJPEG);
     source.seek(start);
-    return isRead ? std::optional(io.Params().EXIF_Orientation) : std::nullopt;
+    const TIOParams& params = io.Params();
+    const bool isTurned = params.EXIF_Orientation > 1 && params.EXIF_Orientation <= 8;
+    return { !isRead ? 0 : isTurned ? params.EXIF_Orientation : 1, { params.OriginalWidth, params.OriginalHeight } };
 }
 
-TIEJpegTransform UprightOf(QIODevice& source)
+// One that does the same as to turn the picture upright first.
+TIEJpegTransform AfterUpright(int orientation, TIEJpegTransform transform)
 {
     constexpr TIEJpegTransform ByOrientation[] = { iejtNone, iejtNone, iejtFlipHorz, iejtRotate180, iejtFlipVert,
         iejtTranspose, iejtRotate90, iejtTransverse, iejtRotate270 };
-    const auto orientation = size_t(OrientationOf(source).value_or(1));
-    return orientation < std::size(ByOrientation) ? ByOrientation[orientation] : iejtNone;
+    const auto places = [](auto number) { return IEOrientedPlaces(int(number), { 1, 1 }); };
+    const QTransform wanted = places(orientation) * places(std::ranges::find(ByOrientation, transform) - ByOrientation);
+    int both = 1;
+    while (places(both) != wanted)
+        ++both;
+    return ByOrientation[both];
+}
+
+// What was chosen is meant for the photo as it is seen: upright.
+TJpegLosslessOptions OptionsForStored(QIODevice& source, const TLosslessOptions& chosen)
+{
+    TJpegLosslessOptions options { .Transform = chosen.Transform.value_or(iejtNone),
+        .Cut = chosen.Cut,
+        .ForceGrayscale = chosen.Grayscale,
+        .CopyMarkers = chosen.CopyMarkers,
+        .UpdateEXIF = chosen.UpdateEXIF || !chosen.Transform,
+        .RefuseDamaged = !chosen.KeepOriginal,
+        .KeepFilm = chosen.KeepsFilm() };
+    const auto [orientation, size] = StoredPicture(source);
+    if (orientation <= 1 || (options.Transform == iejtNone && !options.UpdateEXIF)) // it stays as it lies
+        return options;
+    if (options.Transform == iejtCut) {
+        options.Cut = IEOrientedPlaces(orientation, size).inverted().mapRect(QRectF(options.Cut)).toRect();
+        return options;
+    }
+    options.Transform = AfterUpright(orientation, options.Transform);
+    options.UpdateEXIF |= options.Transform == iejtNone; // only the orientation becomes another
+    return options;
 }
 
 // Markers that aren't copied take nothing of the picture's look with them.
@@ -59,14 +95,10 @@ QSize TransformStream(QIODevice& file, QIODevice& destination, const TLosslessOp
     TProgressRec progress(aborting);
     progress.Failure = &failure;
     progress.Budget = &budget;
-    const QSize trimmed = IEJpegTransformStream(source, destination, progress,
-        { .Transform = options.Transform ? *options.Transform : UprightOf(source),
-            .Cut = options.Cut,
-            .ForceGrayscale = options.Grayscale,
-            .CopyMarkers = isStripped ? jcCopyAll : options.CopyMarkers,
-            .UpdateEXIF = options.UpdateEXIF || !options.Transform,
-            .RefuseDamaged = !options.KeepOriginal,
-            .KeepFilm = options.KeepsFilm() });
+    TJpegLosslessOptions forStored = OptionsForStored(source, options);
+    if (isStripped)
+        forStored.CopyMarkers = jcCopyAll;
+    const QSize trimmed = IEJpegTransformStream(source, destination, progress, forStored);
     if (aborting)
         Fail(failure.Reason);
     return trimmed;
@@ -87,7 +119,7 @@ bool IsAsWanted(const QString& path, const TLosslessOptions& options)
 {
     QFile file(path);
     const bool changesMore = options.Grayscale || options.CopyMarkers != jcCopyAll;
-    return !options.Transform && !changesMore && IEOpenForReading(file) && OrientationOf(file).value_or(2) <= 1;
+    return !options.Transform && !changesMore && IEOpenForReading(file) && StoredPicture(file).Orientation == 1;
 }
 
 QString LosslessResultPath(const QString& path, const TLosslessOptions& options)

@@ -1,5 +1,5 @@
-// Turns, mirrors or cuts a JPEG file without compressing it again. Works on any thread. A failure throws
-// std::runtime_error with the reason, and leaves every file as it was.
+// Turns, mirrors or cuts the photo of a JPEG file, as it is seen upright, without compressing it again. Works on any
+// thread. A failure throws std::runtime_error with the reason, and leaves every file as it was.
 #pragma once
 
 #include "imaging/io/libjpeg/JpegEngine.h"

@@ -2,6 +2,8 @@
 #include "imaging/codecs/jpeg/JpegLayout.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/icc/IccProfile.h"
+#include "imaging/processing/engine/Proc.h"
+#include "imaging/processing/geometry/Orientation.h"
 #include "tests/editor/MainFormFixture.h"
 
 #include <QProcess>
@@ -82,6 +84,41 @@ TEST_F(Lossless, ATurnedPhotoIsNotTurnedAgainByOtherPrograms)
         ASSERT_TRUE(io.ParamsFromFile(JpegLosslessTransformFile(Photo(64, 32, 6), { transform }).Path));
         EXPECT_EQ(io.Params().EXIF_Orientation, orientation);
         EXPECT_EQ(io.Params().EXIF_Artist, "Somebody");
+    }
+}
+
+TEST_F(Lossless, WhatIsChosenIsDoneToThePhotoAsItIsSeen)
+{
+    const std::pair<TLosslessOptions, int> turns[] = { { { .Transform = iejtNone, .UpdateEXIF = true }, 1 },
+        { { iejtFlipHorz }, 2 }, { { iejtRotate180 }, 3 }, { { iejtFlipVert }, 4 }, { { iejtTranspose }, 5 },
+        { { iejtRotate90 }, 6 }, { { iejtTransverse }, 7 }, { { iejtRotate270 }, 8 } };
+    const auto seen = [](const QString& path) {
+        TZidarUdIO io;
+        io.Params().SetEnableAdjustOrientation(true);
+        EXPECT_TRUE(io.LoadFromFile(path));
+        return *io.IEBitmap();
+    };
+    constexpr int Rounding = 32; // also of colours from beyond the cut
+    for (int orientation = 1; orientation <= 8; ++orientation) {
+        const QString path = Photo(64, 32, orientation);
+        const TIEBitmap photo = seen(path);
+        for (const auto& [options, turn] : turns) {
+            TIEBitmap expected = photo;
+            IEApplyEXIFOrientation(expected, turn);
+            const TLosslessResult result = JpegLosslessTransformFile(path, options);
+            const TIEBitmap turned = seen(result.Path);
+            ASSERT_EQ(turned.Width(), expected.Width());
+            EXPECT_LE(LargestDifference(turned, expected), Rounding) << orientation << " " << turn;
+            TZidarUdIO io;
+            EXPECT_TRUE(io.ParamsFromFile(result.Path));
+            EXPECT_EQ(io.Params().EXIF_Orientation, 1);
+        }
+        const QRect part(16, 0, 16, 16);
+        TIEBitmap expected = photo;
+        TZidarUdProc(expected).Crop(part);
+        const TIEBitmap cut = seen(JpegLosslessTransformFile(path, { iejtCut, part }).Path);
+        ASSERT_EQ(QSize(cut.Width(), cut.Height()), part.size());
+        EXPECT_LE(LargestDifference(cut, expected), Rounding) << orientation;
     }
 }
 
