@@ -12,7 +12,7 @@ int main(int argc, char* argv[])
             .Style = [] { return Options().Style.Value(); },
             .Prepare =
                 [](const QStringList& arguments) {
-                    SetSaveDefaults();
+                    SetPictureDefaults();
                     DecodeFirstFile(arguments);
                 } });
 }

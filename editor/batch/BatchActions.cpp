@@ -5,7 +5,6 @@
 #include "imaging/io/params/IOParams.h"
 #include "imaging/processing/colour/Dither.h"
 #include "imaging/processing/engine/Proc.h"
-#include "imaging/processing/geometry/Orientation.h"
 #include "suite/metadata/ClearMetadata.h"
 
 #include <QScopedValueRollback>
@@ -22,19 +21,6 @@ constexpr std::pair<TBatchAction, const char*> MenuActions[] = { { baRotateCW, "
 TBatchStep OnPixels(const QString& caption, std::function<void(TProc)> operation)
 {
     return { caption, [operation = std::move(operation)](TProc proc, TIOParams&) { operation(proc); } };
-}
-
-// So that the orientation is 1 wherever the picture is saved.
-void TurnUpright(TProc proc, const TIOParams& params)
-{
-    TIEBitmap& bitmap = proc.IEBitmap();
-    const int orientation = params.OrientationOf(bitmap);
-    if (orientation < 2)
-        return;
-    if (proc.AutoUndo)
-        proc.SaveUndo(QObject::tr("Rotate by EXIF orientation"), ieuImage, true, 0);
-    IEApplyEXIFOrientation(bitmap, orientation);
-    proc.Update();
 }
 
 // A file takes its depth from the pixel format.
@@ -57,7 +43,7 @@ const QStringList& TBatchActions::Names()
     return names;
 }
 
-std::vector<TBatchStep> TBatchActions::StepsOf(TBatchAction action, bool converts) const
+std::vector<TBatchStep> TBatchActions::StepsOf(TBatchAction action) const
 {
     for (const auto& [own, command] : MenuActions)
         if (own == action) {
@@ -66,7 +52,7 @@ std::vector<TBatchStep> TBatchActions::StepsOf(TBatchAction action, bool convert
         }
     switch (action) {
     case baResize:
-        return { ResizeStep(converts) };
+        return { ResizeStep() };
     case baBrightnessContrast:
         return BrightnessSteps();
     case baGamma: {
@@ -93,12 +79,7 @@ std::vector<TBatchStep> TBatchActions::StepsOf(TBatchAction action, bool convert
     }
 }
 
-TBatchStep TBatchActions::UprightStep()
-{
-    return { {}, TurnUpright };
-}
-
-TBatchStep TBatchActions::ResizeStep(bool converts) const
+TBatchStep TBatchActions::ResizeStep() const
 {
     struct TSide
     {
@@ -111,18 +92,14 @@ TBatchStep TBatchActions::ResizeStep(bool converts) const
     };
     const TSide width { fWidth, fWidthUnit }, height { fHeight, fHeightUnit };
     const bool byHeight = fAspectRatio && fByHeight, byWidth = fAspectRatio && !byHeight;
-    const auto resize = [=, filter = TResampleFilter(fFilter.Value())](TProc proc, const TIOParams& params) {
-        const bool liesOnItsSide = converts && params.OrientationOf(proc.IEBitmap()) >= 5;
-        int w = proc.IEBitmap().Width(), h = proc.IEBitmap().Height();
-        if (liesOnItsSide)
-            std::swap(w, h);
-        QSize size(byHeight ? height.Following(w, h) : width.Of(w), byWidth ? width.Following(h, w) : height.Of(h));
-        if (liesOnItsSide)
-            size.transpose();
+    const auto resize = [=, filter = TResampleFilter(fFilter.Value())](TProc proc) {
+        const int w = proc.IEBitmap().Width(), h = proc.IEBitmap().Height();
+        const QSize size(
+            byHeight ? height.Following(w, h) : width.Of(w), byWidth ? width.Following(h, w) : height.Of(h));
         if (!size.isEmpty())
             proc.Resample(size.width(), size.height(), filter);
     };
-    return { tr("Resize Image"), resize };
+    return OnPixels(tr("Resize Image"), resize);
 }
 
 std::vector<TBatchStep> TBatchActions::BrightnessSteps() const
@@ -167,8 +144,7 @@ std::vector<TBatchStep> TBatchActions::MetadataSteps() const
             [part](const QString& path) { ClearMetadataInFile(IEFileAt(path), part); } } };
     if (fMetadata.Items[fMetadata].isEmpty())
         return {};
-    const auto update = [](TProc proc, TIOParams& params) {
-        TurnUpright(proc, params);
+    const auto update = [](TProc, TIOParams& params) { // the orientation is 1 since the picture was read
         params.UpdateEXIFThumbnail(ThumbnailEdge, ThumbnailEdge, rfTriangle, true);
     };
     return { { {}, update } };

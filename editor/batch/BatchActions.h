@@ -38,9 +38,7 @@ public:
     void ResetUnits();
     void SetClosesAlways(bool always);
 
-    // Windows show a photo as it lies in its file, all else shows the converted one upright: so are its sides meant.
-    std::vector<TBatchStep> StepsOf(TBatchAction action, bool converts = false) const;
-    static TBatchStep UprightStep();
+    std::vector<TBatchStep> StepsOf(TBatchAction action) const;
 
     TLosslessChoices Lossless { this, false, iejtRotate180 };
     TCheckOption CloseAfterTransform { this, "CloseAfterTransform", tr("Close after transform"), false };
@@ -54,7 +52,7 @@ private:
     QWidget* MakeBlurPanel();
     QWidget* MakeLosslessPanel();
 
-    TBatchStep ResizeStep(bool converts) const;
+    TBatchStep ResizeStep() const;
     std::vector<TBatchStep> BrightnessSteps() const;
     TBatchStep ColorsStep() const;
     std::vector<TBatchStep> MetadataSteps() const;

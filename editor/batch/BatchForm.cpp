@@ -261,11 +261,6 @@ void TBatchForm::AddDestination()
         SetDestination({});
         fOutputFolder->setFocus();
     });
-    auto* note = new QLabel(tr("Note! Some conversions may require an update of metadata (ex. EXIF Orientation). To "
-                               "update metadata, select Actions+Converting and add the Metadata action to the action "
-                               "list and check the option Update EXIF Image & EXIF Orientation."));
-    note->setWordWrap(true);
-    note->setForegroundRole(QPalette::PlaceholderText);
 
     fDestinationGroup = new QGroupBox(tr("Destination"));
     auto* line = new QHBoxLayout;
@@ -281,7 +276,6 @@ void TBatchForm::AddDestination()
     auto* column = new QVBoxLayout(fDestinationGroup);
     column->addLayout(line);
     column->addLayout(type);
-    column->addWidget(note);
     fColumn.addWidget(fDestinationGroup);
 }
 
@@ -389,11 +383,9 @@ TBatchJob TBatchForm::Job() const
     if (job.Source != bsOpenedFiles)
         job.Pictures = (job.Source == bsFolder ? CreateImageList : CreateImageList2)(fSourceEdit->text());
     for (int row = 0; row < fActionList->Count() && fMode != bmConverting; ++row)
-        std::ranges::move(fActions.StepsOf(ListedAction(row), fMode != bmActions), std::back_inserter(job.Steps));
+        std::ranges::move(fActions.StepsOf(ListedAction(row)), std::back_inserter(job.Steps));
     if (fMode != bmActions)
         job.Output = Output();
-    if (job.Output && !job.Steps.empty() && fActionList->Entries().contains(TBatchActions::Names()[baResize]))
-        job.Steps.push_back(TBatchActions::UprightStep()); // else programs that ignore the orientation tell other sides
     if (IsLossless())
         job.Lossless = fActions.Lossless.Chosen();
     job.CloseAfterTransform = fActions.CloseAfterTransform;

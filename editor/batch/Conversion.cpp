@@ -12,6 +12,7 @@
 #include "imaging/io/registry/FrameCount.h"
 #include "imaging/io/streams/StreamHelpers.h"
 #include "imaging/processing/engine/Proc.h"
+#include "imaging/processing/geometry/Orientation.h"
 #include "platform/CopyRange.h"
 #include "platform/Failure.h"
 #include "platform/SafeFile.h"
@@ -233,7 +234,10 @@ bool TConversion::Keeps(const QString& source, const TConversionTarget& target) 
 
 void TConversion::ApplySteps(TZidarUdIO& image) const
 {
-    TZidarUdProc proc(*image.IEBitmap());
+    TIEBitmap& bitmap = *image.IEBitmap();
+    if (!LeavesPixels()) // pages are read as they are stored
+        IEApplyEXIFOrientation(bitmap, image.Params().OrientationOf(bitmap));
+    TZidarUdProc proc(bitmap);
     for (const TBatchStep& step : fJob.Steps)
         if (!fStop)
             step.Run(proc, image.Params());

@@ -94,6 +94,7 @@ void TPages::ShowSelected()
     });
     const TIOParams& page = *fStrip->MIO().Params(fShown);
     fDocument.IO().Params().UpdateDpi(page.DpiX, page.DpiY);
+    fDocument.IO().Params().SetOrientation(page.TIFF_Orientation); // pages are shown as they are stored
     const QSignalBlocker silent(fFrameDelayEdit);
     fFrameDelayEdit->setValue(fStrip->ImageDelayTime(fShown));
     if (!decoded)

@@ -46,7 +46,6 @@ public:
                 [&frame] { frame.Window().close(); } },
         });
         AddSwitch("UpdateExifThumbnail1", tr("Update EXIF Thumbnail"), fSaver.UpdateThumbnail);
-        AddSwitch("UpdateEXIFOrientation1", tr("Update EXIF Orientation"), fSaver.UpdateOrientation);
     }
 
     QStringList ChooseFiles(bool several)

@@ -15,7 +15,6 @@
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/Formats.h"
 #include "imaging/io/sources/AviWriter.h"
-#include "imaging/processing/geometry/Orientation.h"
 #include "platform/Failure.h"
 #include "platform/FreeName.h"
 #include "platform/IniStore.h"
@@ -232,24 +231,13 @@ TWritten SavePagesBeside(const TMDIChild& document, TZidarUdMIO& hub, const QStr
     return SaveBeside(document, writer, path, [&] { return writer.SaveToFileAVI(path, codec); });
 }
 
-bool IsTurnedAgainstItsTag(const TMDIChild& document)
-{
-    return document.View().BackgroundBitmap().Change.IsTurned && document.IO().Params().TIFF_Orientation > 1;
-}
-
-// The tag isn't to be updated: so the pixels lie as it says.
-void TurnBack(TIEBitmap& picture, const TIOParams& params)
-{
-    IERevertEXIFOrientation(picture, params.TIFF_Orientation);
-    picture.Change.IsTurned = false;
-}
-
 } // namespace
 
-// Pictures that come from no JPEG file begin with the quality that was chosen last. PNG files are half the size where
-// each row has its best filter.
-void SetSaveDefaults()
+// Photos are edited upright. Pictures that come from no JPEG file begin with the quality that was chosen last. PNG
+// files are half the size where each row has its best filter.
+void SetPictureDefaults()
 {
+    IEIOParamDefaults().EnableAdjustOrientation = true;
     IEIOParamDefaults().PNG_Filter = ioPNG_FILTER_ALL;
     int& quality = IEIOParamDefaults().JPEG_Quality;
     quality = std::clamp(EditorIni().ReadInteger(OptionsSection, QualityKey, quality), 1, 100);
@@ -310,10 +298,9 @@ void TDocumentSaver::PrepareDialog(const TMDIChild& document)
         fDialog.FilterIndex = FilterOf(!hasPages ? ioJPEG : own == ioPDF ? ioPDF : ioTIFF);
 }
 
-template <class THub> bool TDocumentSaver::ChooseFile(TMDIChild& document, THub& hub, bool mayCopy)
+template <class THub> bool TDocumentSaver::ChooseFile(TMDIChild& document, THub& hub)
 {
-    const QString known = document.FileName();
-    const QString shown = mayCopy ? document.FileAsShown() : QString();
+    const QString known = document.FileName(), shown = document.FileAsShown();
     fDialog.FileToKeep = shown == known ? shown : QString();
     fDialog.CanKeepAs = [shown](const QString& path) { return IsSavedByCopying(shown, path); };
     TReplaceAnswer answer = AnotherName;
@@ -334,7 +321,7 @@ TWritten TDocumentSaver::SavePages(TMDIChild& document)
     if (document.PageStrip()->ImageCount() == 0)
         Fail(QObject::tr("There is no page to save. Add a page first."));
     document.Pages()->TakeEdits(); // whoever saves means what is seen
-    if (!ReadRecords(document, hub) || !ChooseFile(document, hub, true))
+    if (!ReadRecords(document, hub) || !ChooseFile(document, hub))
         return {};
     fCompression = hub.Params(0)->TIFF_Compression;
     const TWritten written =
@@ -349,21 +336,18 @@ TWritten TDocumentSaver::SaveImage(TMDIChild& document, bool& withLayers)
 {
     TIEBitmap flat;
     TZidarUdIO flatHub(flat);
-    const bool hasLayers = document.HasLayers(), turnsBack = !UpdateOrientation && IsTurnedAgainstItsTag(document);
-    if (hasLayers || turnsBack) {
+    const bool hasLayers = document.HasLayers();
+    if (hasLayers) {
         flat = document.Flattened();
-        if (turnsBack)
-            TurnBack(flat, document.IO().Params());
         flatHub.AssignParams(document.IO());
         flatHub.OnProgress = document.IO().OnProgress;
     }
-    TZidarUdIO& hub = hasLayers || turnsBack ? flatHub : document.IO();
+    TZidarUdIO& hub = hasLayers ? flatHub : document.IO();
     const int quality = hub.Params().JPEG_Quality;
-    if (!ChooseFile(document, hub, !turnsBack))
+    if (!ChooseFile(document, hub))
         return {};
     fCompression = hub.Params().TIFF_Compression;
-    const bool mayHoldMore = &hub == &document.IO() && !QFileInfo::exists(fDialog.FileName)
-        && !document.View().BackgroundBitmap().Change.IsTurned;
+    const bool mayHoldMore = !hasLayers && !QFileInfo::exists(fDialog.FileName);
     const QString source = mayHoldMore ? document.FileAsShown() : QString();
     if (hub.Params().JPEG_Quality != quality) {
         IEIOParamDefaults().JPEG_Quality = hub.Params().JPEG_Quality;

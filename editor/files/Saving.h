@@ -9,7 +9,7 @@
 class TMDIChild;
 struct TIESavedFile;
 
-void SetSaveDefaults(); // for all pictures that are read afterwards
+void SetPictureDefaults(); // for all that are read afterwards
 
 class TDocumentSaver
 {
@@ -17,11 +17,10 @@ public:
     bool SaveAs(TMDIChild& document); // true: a file was written
 
     bool UpdateThumbnail = true;
-    bool UpdateOrientation = true;
 
 private:
     void PrepareDialog(const TMDIChild& document);
-    template <class THub> bool ChooseFile(TMDIChild& document, THub& hub, bool mayCopy);
+    template <class THub> bool ChooseFile(TMDIChild& document, THub& hub);
     std::optional<TIESavedFile> SavePages(TMDIChild& document); // what was written
     std::optional<TIESavedFile> SaveImage(TMDIChild& document, bool& withLayers);
     void UpdateExif(TZidarUdIO& io) const;

@@ -34,7 +34,6 @@ constexpr TClearRow ClearRows[] = { { "Exif1", "EXIF", mpEXIF }, { "ExifThumbnai
 TIEBitmap LoadAsThumbnail(const QString& path)
 {
     TZidarUdIO io;
-    io.Params().SetEnableAdjustOrientation(true);
     if (!io.LoadFromFile(path))
         Fail(path + '\n' + io.Error());
     io.Params().UpdateEXIFThumbnail(LargestThumbnail.width(), LargestThumbnail.height(), rfTriangle, true);
@@ -59,7 +58,7 @@ public:
         commands.Add({ "ReplaceEXIFThumbnail1", tr("Replace EXIF Thumbnail"), "", {},
             [this] { ReplaceEXIFThumbnail1Click(); }, on });
         commands.AddMenu({ "Metadata1", tr("Metadata"), "",
-            { "UpdateExifThumbnail1", "UpdateEXIFOrientation1", "", "ReplaceEXIFThumbnail1", "ClearMetadata1" }, on });
+            { "UpdateExifThumbnail1", "", "ReplaceEXIFThumbnail1", "ClearMetadata1" }, on });
         AddMarkCommands(commands, *this, QString(), on);
     }
 

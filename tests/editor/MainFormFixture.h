@@ -1,6 +1,7 @@
 // The whole main window, a folder for its files, and a user who answers its questions.
 #pragma once
 
+#include "editor/files/Saving.h"
 #include "editor/main/MainForm.h"
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Dialogs.h"
@@ -13,7 +14,11 @@
 class TMainFormTest : public testing::Test
 {
 protected:
-    TMainFormTest() { Form.show(); }
+    TMainFormTest()
+    {
+        SetPictureDefaults();
+        Form.show();
+    }
 
     void Run(const char* command) { Frame.Commands().Run(command); }
     TMDIChild& Document() const { return Frame.Document(); }

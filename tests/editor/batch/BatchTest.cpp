@@ -3,6 +3,8 @@
 #include "editor/batch/Conversion.h"
 #include "editor/document/Pages.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
+#include "imaging/processing/geometry/Orientation.h"
+#include "imaging/processing/geometry/Rotate.h"
 #include "platform/Stopped.h"
 #include "tests/editor/MainFormFixture.h"
 
@@ -85,6 +87,42 @@ TEST_F(Batch, TurnsEachOpenDocumentOnce)
         EXPECT_TRUE(document->HasUnsavedWork());
         ASSERT_EQ(document->Proc().UndoCount(), 2);
         EXPECT_EQ(document->Proc().GetUndoInfo(0).Caption, "Brightness");
+    }
+}
+
+TEST_F(Batch, ATurnIsAddedToWhatIsSeen)
+{
+    const TIEBitmap picture = NoisyPicture(48, 32);
+    const auto lying = [](TIOParams& params) {
+        params.EXIF_HasEXIFData = true;
+        params.SetOrientation(7);
+    };
+    TZidarUdMIO pages;
+    for (int page = 0; page < 2; ++page) {
+        pages.IEMBitmap()->Add(picture);
+        pages.Params(page)->SetOrientation(7);
+    }
+    ASSERT_TRUE(pages.SaveToFile(Folder.Path("pages.tif")));
+    Write("photo.png", picture, lying);
+    TIEBitmap turned = picture;
+    IEApplyEXIFOrientation(turned, 7);
+    IETurnBitmap(turned, 3);
+    for (const bool isOpen : { false, true }) {
+        if (isOpen)
+            for (const char* name : { "pages.tif", "photo.png" })
+                Frame.OpenImageFile(Folder.Path(name));
+        Messages.Answer = "Replace";
+        RunBatch(QStringList(isOpen ? 0 : 1, "Rotate CW"), [&](QDialog& dialog) {
+            if (!isOpen)
+                FromFolder(dialog);
+            ConvertTo(dialog, Folder.Path("out"), "TIF");
+        });
+        for (const char* name : { "out/pages.tif", "out/photo.tif" }) {
+            const auto saved = Load(name);
+            saved->IEBitmap()->SetPixelFormat(ie24RGB);
+            EXPECT_TRUE(SamePicture(*saved->IEBitmap(), turned)) << name;
+            EXPECT_LE(saved->Params().EXIF_Orientation, 1);
+        }
     }
 }
 
@@ -928,14 +966,14 @@ TEST_F(Batch, UndoOfALosslessTurnBringsBackTheRecordToo)
                 keeps.isChecked() != keepsOriginal)
                 keeps.click();
         });
-        EXPECT_EQ(photo.IO().Params().EXIF_Orientation, 1);
+        EXPECT_EQ(photo.IO().Params().EXIF_AppliedOrientation, 0);
         photo.Undo();
-        EXPECT_EQ(photo.IO().Params().EXIF_Orientation, TurnedByTag);
+        EXPECT_EQ(photo.IO().Params().EXIF_AppliedOrientation, TurnedByTag);
         EXPECT_EQ(photo.FileName(), Folder.Path("a.jpg"));
         EXPECT_EQ(photo.HasUnsavedWork(), !keepsOriginal);
         EXPECT_TRUE(photo.FindFile());
         photo.Redo();
-        EXPECT_EQ(photo.IO().Params().EXIF_Orientation, 1);
+        EXPECT_EQ(photo.IO().Params().EXIF_AppliedOrientation, 0);
         EXPECT_FALSE(photo.HasUnsavedWork());
         photo.close();
     }

@@ -352,23 +352,25 @@ TEST_F(Editing, OptionsReachTheActiveDocumentAndLaterOnes)
     Options().WriteToAppStorage();
 }
 
-TEST_F(Saving, OrientationIsResetOnlyWhileThePhotoIsTurned)
+TEST_F(Saving, APhotoStandsUprightAndIsTurnedFromThere)
 {
     Frame.OpenImageFile(Write("a.jpg", NoisyPicture(320, 160), [](TIOParams& params) {
         params.EXIF_HasEXIFData = true;
         params.SetOrientation(6);
         IESetExifNumber(params, &TIOParams::EXIF_ExifImageWidth, 320);
     }));
-    const std::pair<const char*, int> steps[] = { { "Sepia1", 6 }, { "RotateCW1", 1 }, { "Undo1", 6 }, { "Redo1", 1 } };
-    for (const auto& [command, orientation] : steps) {
+    const QSize stands(80, 160);
+    const std::pair<const char*, QSize> steps[] = { { "Sepia1", stands }, { "RotateCW1", stands.transposed() },
+        { "Undo1", stands }, { "Redo1", stands.transposed() } };
+    for (const auto& [command, size] : steps) {
         SCOPED_TRACE(command);
         Run(command);
         SaveAs("b.jpg");
         const TImageRecord saved(Folder.Path("b.jpg"));
-        EXPECT_EQ(saved.Params().EXIF_Orientation, orientation);
+        EXPECT_EQ(saved.Params().EXIF_Orientation, 1);
         EXPECT_EQ(saved.Params().EXIF_ExifImageWidth, Image().Width());
         ASSERT_TRUE(saved.Params().EXIF_Bitmap);
-        EXPECT_EQ(QSize(saved.Params().EXIF_Bitmap->Width(), saved.Params().EXIF_Bitmap->Height()), QSize(80, 160));
+        EXPECT_EQ(QSize(saved.Params().EXIF_Bitmap->Width(), saved.Params().EXIF_Bitmap->Height()), size);
         EXPECT_EQ(Document().FileName(), Folder.Path("b.jpg"));
         EXPECT_FALSE(Document().HasUnsavedWork());
     }
