@@ -7,12 +7,12 @@
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/libjpeg/JpegWarnings.h"
+#include "imaging/io/metadata/MetadataBlocks.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/FrameCount.h"
 #include "imaging/io/streams/StreamHelpers.h"
 #include "imaging/processing/engine/Proc.h"
-#include "imaging/processing/geometry/Orientation.h"
 #include "platform/CopyRange.h"
 #include "platform/Failure.h"
 #include "platform/SafeFile.h"
@@ -235,8 +235,8 @@ bool TConversion::Keeps(const QString& source, const TConversionTarget& target) 
 void TConversion::ApplySteps(TZidarUdIO& image) const
 {
     TIEBitmap& bitmap = *image.IEBitmap();
-    if (!LeavesPixels()) // pages are read as they are stored
-        IEApplyEXIFOrientation(bitmap, image.Params().OrientationOf(bitmap));
+    if (!LeavesPixels() && image.Params().OrientationOf(bitmap) > 1) // pages are read as they are stored
+        IETurnUpright(bitmap, image.Params());
     TZidarUdProc proc(bitmap);
     for (const TBatchStep& step : fJob.Steps)
         if (!fStop)

@@ -262,7 +262,7 @@ void TRawReader::TurnUpright()
     if (!isUpright)
         IEApplyEXIFOrientation(fBitmap, orientation);
     fBitmap.Change.IsTurned = false;
-    fParams.SetOrientation(1);
+    fParams.SetOrientationApplied();
 }
 
 bool TRawReader::ReadPixels()

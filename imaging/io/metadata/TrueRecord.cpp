@@ -380,7 +380,8 @@ std::unique_ptr<TIOParams> IETrueRecord(
     record->Assign(params);
     record->EnableCMS = params.EnableCMS;
     const TSubject subject { *record, change, preview, size };
-    if (!change.IsNone())
+    // A portrait that was turned back to how it was stored has changed, too: its thumbnail stands upright.
+    if (!change.IsNone() || params.EXIF_AppliedOrientation > 1)
         for (const auto mend : RowsOfChanges)
             mend(subject);
     for (const auto mend : RowsOfAll)

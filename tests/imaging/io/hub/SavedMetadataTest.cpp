@@ -63,6 +63,20 @@ TEST_F(SavedMetadata, AnOrientationStaysWithItsPhoto)
     EXPECT_EQ(TIOParams(turned).EXIF_Orientation, 1);
 }
 
+TEST_F(SavedMetadata, TheThumbnailLiesAsAPhotoThatIsTurnedBack)
+{
+    Params.EXIF_HasEXIFData = true;
+    Params.SetOrientation(6);
+    Params.UpdateEXIFThumbnail(16, 16, rfTriangle, true);
+    const QString path = Saved("a.jpg");
+    Params.SetEnableAdjustOrientation(true);
+    ASSERT_TRUE(IO.LoadFromFile(path));
+    EXPECT_EQ(Params.EXIF_Bitmap->Width(), 8);
+    IETurnBitmap(*IO.IEBitmap(), 1);
+    Saved("a.jpg");
+    EXPECT_GT(Again.Params().EXIF_Bitmap->Width(), Again.Params().EXIF_Bitmap->Height());
+}
+
 TEST_F(SavedMetadata, APhotoIsTurnedOnceInEveryFormatThatKeepsItsOrientation)
 {
     Params.EXIF_HasEXIFData = true;
