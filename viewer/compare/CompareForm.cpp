@@ -36,6 +36,13 @@ auto ReaderOf(const QString& fileA, const QString& fileB)
     };
 }
 
+// But for what is rounded when a photo is made smaller.
+bool HaveOneShape(QSize a, QSize b)
+{
+    const double across = double(a.width()) * b.height(), down = double(a.height()) * b.width();
+    return std::abs(across - down) <= 0.01 * across;
+}
+
 } // namespace
 
 TCompareForm1::TCompareForm1(QWidget* owner)
@@ -259,11 +266,15 @@ void TCompareForm1::resizeEvent(QResizeEvent* event)
 void TCompareForm1::Compare()
 {
     TZidarUdView &viewA = fSides[0]->View(), &viewB = fSides[1]->View();
-    if (const QRect size = viewA.BitmapRect(); size != viewB.BitmapRect()) {
+    const QSize size = viewA.BitmapRect().size();
+    TIEBitmap measured;
+    if (HaveOneShape(size, viewB.BitmapRect().size())) { // then one zoom shows the same in both
         viewB.Proc().Resample(size.width(), size.height(), rfNone);
         viewB.Fit();
+    } else {
+        viewB.Proc().ResampleTo(measured, size.width(), size.height(), rfNone);
     }
-    const TIEBitmap &a = viewA.CurrentBitmap(), &b = viewB.CurrentBitmap();
+    const TIEBitmap &a = viewA.CurrentBitmap(), &b = measured.IsEmpty() ? viewB.CurrentBitmap() : measured;
     const TIEImageEquality equality = IEComputeImageEquality(a, b);
     const double percent = 100 * IECompareImages(a, b, { .CheckAlpha = true });
     const auto showMatch = [this, percent](const QString& match) { // only what is the same in all is 100 %

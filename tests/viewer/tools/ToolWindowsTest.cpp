@@ -241,6 +241,11 @@ TEST_F(ToolWindows, ComparesTheLaterFavoriteWithTheEarlierInItsSize)
     EXPECT_FALSE(second.IsEmpty());
     form.close();
 
+    form.Open(Picture("wide.png", Qt::red, { 90, 60 }), Picture("tall.png", Qt::red, { 30, 60 }));
+    EXPECT_EQ(Label(form, "Label16"), "99.9 %");
+    EXPECT_EQ(Control<TZidarUdView>(form, "ZidarUdView2").BitmapRect().size(), QSize(30, 60));
+    form.close();
+
     const QString scan = Pictures.Write("scan.pbm", "P1 2 2 0 1 1 0\n");
     form.Open(scan, scan);
     EXPECT_EQ(Label(form, "Label14"), "Yes");
