@@ -89,6 +89,13 @@ TSetImageInfoForm::TSetImageInfoForm(QWidget* parent)
 
 QStringList TSetImageInfoForm::Execute(const QList<TFile>& files)
 {
+    const auto leftOut = std::ranges::count_if(files, [](const TFile& file) { return !HasJpegExtension(file.Path); });
+    if (leftOut == files.size()) {
+        ShowInformation(parentWidget(), tr("Set Image Info"),
+            tr("This info can be written into JPEG files only, and none is selected."));
+        return {};
+    }
+    fProgress->setFormat(leftOut == 0 ? "%p%" : tr("%p% - Left out, since they aren't JPEG files: %1").arg(leftOut));
     ShowCounts();
     return Open(files, 600);
 }

@@ -248,8 +248,11 @@ TEST_F(Batch, WritingGoesOnAfterABadFileAndClearsOnlyWhenToldTo)
         "");
     for (const auto& [answer, expected] :
         { std::pair("Only Filled-in Fields", "Ann,Rome,3,a; b,a;b"), { "Clear Them", ",,3,a; b," } }) {
-        const QString said = RunOnAll("SetImageInfo1", "SetImageInfoForm", "GoandSaveEXIFIPTCInfo", answer,
-            [](QDialog& form) { Control<TPropertyGrid>(form, "StringGrid2").EditValue(2, "a;b"); });
+        const QString said =
+            RunOnAll("SetImageInfo1", "SetImageInfoForm", "GoandSaveEXIFIPTCInfo", answer, [](QDialog& form) {
+                Control<TPropertyGrid>(form, "StringGrid2").EditValue(2, "a;b");
+                EXPECT_TRUE(Control<QProgressBar>(form, "Progress1").text().endsWith("aren't JPEG files: 1"));
+            });
         EXPECT_TRUE(said.contains("Replaced: Keywords (also XP Keywords)") && said.contains("1 of 3 files"))
             << said.toStdString();
         EXPECT_EQ(List().SelectedPaths(), QStringList(Pictures.Path("a.jpg"))); // which failed
@@ -258,6 +261,17 @@ TEST_F(Batch, WritingGoesOnAfterABadFileAndClearsOnlyWhenToldTo)
             cells += FieldOf(label).Cell(TImageRecord(path).Params());
         EXPECT_EQ(cells.join(',').toStdString(), expected);
     }
+}
+
+TEST_F(Batch, WithoutAJpegFileNoTextsAreTyped)
+{
+    const QString path = Pictures.WritePicture("a.png");
+    Start();
+    List().SelectPath(path);
+    const TMessageCatcher messages;
+    Trigger("SetImageInfo1");
+    ASSERT_EQ(messages.Texts.size(), 1);
+    EXPECT_TRUE(messages.Texts[0].contains("JPEG files only"));
 }
 
 TEST_F(Batch, TextsDontGoToAPhotoThatHasReplacedTheChosenOne)
