@@ -235,7 +235,7 @@ void TImageInfoForm::LoadandShowImageInfo(const QString& path, const QString& si
             const bool isSameFile = read.File.Path() == read.Left.Path();
             if (isSameFile && !read.Record->IsRead())
                 return; // it is between two names, or being written: what is shown and typed stays
-            if (!isSameFile && (fExif->IsEdited() || fIptc->IsEdited())) {
+            if (!isSameFile && !fIsSettling && (fExif->IsEdited() || fIptc->IsEdited())) {
                 MovedFiles().BeginCommand(); // nobody has left the picture when only its list is behind
                 if (fReading.Running() || fIsSettling)
                     return;

@@ -14,7 +14,6 @@ void TImageInfoForm::Leave()
     for (TMetadataGrid* grid : { fExif, fIptc }) {
         grid->EndEditing();
         typed.Texts.merge(grid->EditedCells());
-        grid->ShowRecord(fRecord->Params(), false);
     }
     if (!typed.Texts.empty())
         fLeft.push_back(std::move(typed));
@@ -115,6 +114,8 @@ bool TImageInfoForm::SettleAll()
         Leave();
         const std::unique_ptr<TMessageBox> question(NewQuestion());
         question->WaitForButton();
+        for (TMetadataGrid* grid : { fExif, fIptc }) // what was typed could be seen until then
+            grid->ShowRecord(fRecord->Params(), false);
         Settle(question->standardButton(question->clickedButton()));
         finish();
     }

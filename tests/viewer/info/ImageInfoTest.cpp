@@ -120,7 +120,12 @@ TEST_F(ImageInfo, EditsAreNotLostWithTheNextFileOrTheWindow)
     exif.EditValue(Artist, "not me");
     exif.setFocus();
     messages.Answer = "Discard";
+    TOthers others;
+    QString seen; // beside the question
+    others.Act = [&] { seen = exif.Value(Artist); };
     info.close();
+    EXPECT_EQ(seen, "not me");
+    EXPECT_EQ(exif.Value(Artist), "");
     EXPECT_EQ(stored(b), "/");
     EXPECT_EQ(Form->focusWidget(), &List());
 
