@@ -49,7 +49,12 @@ void TCustomShowPage::AddCommands(TCommands& commands)
     commands.Add({
         { "MarkImage1", tr("&Mark Image"), "bookmark-new", { Qt::Key_Space }, [this] { MarkImage1Click(); },
             [this] { return fShow.HasImage() && !Applied(); } },
-        { "CreateCustomButton1", tr("&Apply"), "dialog-ok-apply", {}, [this] { Apply(false); },
+        { "CreateCustomButton1", tr("&Apply"), "dialog-ok-apply", {},
+            [this] {
+                Apply(false);
+                if (!fStored.isEmpty()) // else these are images that were just marked
+                    Store();
+            },
             [this] { return !Applied(); }, {}, usable, tr("Enable Custom Show and Create List") },
         { "LoadCustomShow1", tr("Load Custom Show"), "document-open", {}, [this] { LoadCustomShow1Click(); }, stopped },
         { "SaveCustomShow1", tr("Save Custom Show"), "document-save", {},
@@ -192,7 +197,7 @@ void TCustomShowPage::ForgetStored()
     const auto lock = LockShows();
     if (HoldsEntries(CustomShowList, fStored)) // another program may have left its own list there
         QFile::remove(StoredFile());
-    ForgetCustomShow(fStored);
+    ForgetCustomShow(std::exchange(fStored, {}));
 }
 
 bool TCustomShowPage::HasUnsavedWork() const

@@ -829,6 +829,9 @@ TEST_F(Carrowby, AShowWithSettingsOfItsOwnOutlastsWhateverIsShownInstead)
     EXPECT_EQ(Show().Source(), ssFolders);
     EXPECT_EQ(kept(), own);
     Run("CreateCustomButton1");
+    ASSERT_TRUE(Form->close());
+    Open();
+    EXPECT_EQ(Show().Source(), ssCustomShow);
     HandOverFoundImages({ Entry('c') });
     Form->OpenAgain({});
     ASSERT_TRUE(Form->close());
