@@ -30,6 +30,13 @@ QString TitleOf(const QAction& action)
     return QAction(action.text()).iconText();
 }
 
+void RepeatWhileDown(QToolButton& button)
+{
+    button.setAutoRepeat(true);
+    button.setAutoRepeatDelay(500); // who clicks slowly means one step
+    button.setAutoRepeatInterval(50);
+}
+
 bool HasCaption(const QToolButton& button, const QAction& action)
 {
     return button.toolButtonStyle() != Qt::ToolButtonIconOnly && action.priority() != QAction::LowPriority;
@@ -51,6 +58,7 @@ void TCommands::Register(const QByteArray& name, const char* icon, const QString
     if (!fRows.emplace(name, std::move(row)).second)
         Refuse("There is already a command named ", name);
     action.setObjectName(name);
+    action.setAutoRepeat(false); // held a moment too long, Delete would go on with the neighbours
     if (*icon)
         action.setIcon(QIcon::fromTheme(icon));
     const QString text = hint.isEmpty() ? TitleOf(action) : hint;
@@ -63,7 +71,6 @@ QAction& TCommands::Add(TCommand command)
 {
     auto* action = new QAction(command.Text, this);
     action->setShortcuts(command.Keys);
-    action->setAutoRepeat(false); // held a moment too long, Delete would go on with the neighbours
     action->setCheckable(bool(command.Checked));
     if (*command.Group) {
         QActionGroup*& group = fGroups[command.Group];
@@ -144,6 +151,8 @@ void TCommands::Fill(QWidget& menuOrBar, const TCommandNames& names) const
         menuOrBar.addAction(action);
         if (bar && action->menu())
             Button(*bar, name).setPopupMode(QToolButton::InstantPopup);
+        else if (bar && !name.isEmpty() && action->autoRepeat() && action->shortcuts().isEmpty())
+            RepeatWhileDown(Button(*bar, name));
     }
 }
 

@@ -79,7 +79,8 @@ public:
     void SetPopupMenu(QWidget& widget, const QByteArray& menu); // its context menu
     // The command's keys work only while this widget has the focus.
     void LimitKeysTo(QWidget& widget, const TCommandNames& names);
-    // For steps. Every other command runs once, however long its key is held.
+    // For steps. Every other command runs once, however long its key is held. Without a key, its button in a bar is
+    // held.
     void RepeatWhileHeld(const TCommandNames& names);
 
     // Asks all conditions. Happens by itself after a command, before a menu opens, and when the focus moves.

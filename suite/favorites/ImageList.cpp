@@ -49,6 +49,7 @@ TImageList::TImageList(TCommands& commands, const QString& emptyText)
             filled },
     });
     commands.LimitKeysTo(*this, { "ClearSelection1" });
+    commands.RepeatWhileHeld({ "MoveUp1", "MoveDown1" });
     connect(this, &TEntryList::Changed, &commands, &TCommands::UpdateSoon);
     FollowMovedFiles(*this);
 }

@@ -50,6 +50,23 @@ TEST(Commands, AHeldKeyRepeatsOnlySteps)
     EXPECT_EQ(steps, 3);
 }
 
+TEST(Commands, AStepWithoutAKeyRepeatsWhileItsButtonIsHeld)
+{
+    QWidget window;
+    TCommands commands(window);
+    int steps = 0;
+    commands.Add({ { "Cut", "Cut" }, { "Up", "Up", "", {}, [&] { ++steps; } } });
+    commands.RepeatWhileHeld({ "Up" });
+    QToolBar* bar = MakeToolBar("Bar", "List");
+    bar->setParent(&window);
+    commands.Fill(*bar, { "Cut", "Up" });
+    window.show();
+    QTest::mousePress(&commands.Button(*bar, "Up"), Qt::LeftButton);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return steps > 2; }, 10'000));
+    QTest::mouseRelease(&commands.Button(*bar, "Up"), Qt::LeftButton);
+    EXPECT_FALSE(commands.Button(*bar, "Cut").autoRepeat());
+}
+
 TEST(Commands, AnExceptionEndsTheCommandWithItsReason)
 {
     QWidget window;
