@@ -22,10 +22,19 @@ std::optional<double> NumberOf(const QString& text)
     return isNumber && std::isfinite(number) ? std::optional(number) : std::nullopt;
 }
 
-// "4" is "4.0", "50" is "50.0 mm", and "1/60" what is shown so. But the keyword "007" isn't "7".
+// What people and makers write, also when it looks like a number.
+bool HoldsWords(const TField& field)
+{
+    static const QStringList labels { "Image Description", "Make", "Model", "Software", "Copyright", "User Comment",
+        "Artist", "XP Title", "XP Comment", "XP Author", "XP Keywords", "XP Subject", "XMP Info", "Other Info" };
+    return field.DataSet || labels.contains(field.Label);
+}
+
+// "4" is "4.0", "50" is "50.0 mm", and "1/60" what is shown so. But the keyword "007" isn't "7", nor the title "1.10"
+// "1.1".
 bool IsSameNumber(const TField& field, const QString& text, const QString& typed)
 {
-    if (field.DataSet)
+    if (HoldsWords(field))
         return false;
     const auto numberOf = [&](const QString& all) { return NumberOf(field.Number ? all.section(u' ', 0, 0) : all); };
     const std::optional<double> number = numberOf(text);

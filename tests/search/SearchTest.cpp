@@ -359,6 +359,7 @@ TEST_F(Search, JudgesPicturesByRules)
         p.IPTC_Info->AddStringItem(2, 25, "sea");
         p.IPTC_Info->AddStringItem(2, 25, "007");
         IESetExifNumber(p, &TIOParams::EXIF_FocalLength, 5.4);
+        p.EXIF_XPTitle = "1.10";
     });
     Photo("plain.png");
     Put("damaged.jpg");
@@ -377,6 +378,8 @@ TEST_F(Search, JudgesPicturesByRules)
         { "FNumber", roAtMost, "28/10", "canon.jpg" },
         { "Keywords", roIs, "boat", "canon.jpg" },
         { "Keywords", roIs, "7", "" },
+        { "XP Title", roIs, "1.1", "" },
+        { "XP Title", roIs, "1.10", "nikon.jpg" },
         { "Keywords", roContains, "izmir", "canon.jpg" },
         { "Keywords", roStartsWith, "IZMIR", "canon.jpg" },
         { "Keywords", roNotContaining, "boat", "damaged.jpg nikon.jpg pipe.jpg plain.png" },
