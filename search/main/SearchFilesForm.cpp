@@ -20,6 +20,7 @@
 #include <QComboBox>
 #include <QHeaderView>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QMenuBar>
 #include <QProgressBar>
 #include <QPushButton>
@@ -174,13 +175,23 @@ void TSearchFilesForm::Start(const QStringList& arguments)
 {
     TakeLocation(arguments);
     show();
-    findChild<QComboBox*>(Options().Names.Filename.Name)->setFocus();
+    BeginTyping();
 }
 
 void TSearchFilesForm::OpenAgain(const QStringList& arguments)
 {
     TakeLocation(arguments);
     TProgramForm::OpenAgain(arguments);
+    if (!arguments.isEmpty())
+        BeginTyping();
+}
+
+// The next search takes the place of the last one's text.
+void TSearchFilesForm::BeginTyping()
+{
+    auto* name = findChild<QComboBox*>(Options().Names.Filename.Name);
+    name->setFocus();
+    name->lineEdit()->selectAll();
 }
 
 void TSearchFilesForm::TakeLocation(const QStringList& arguments)

@@ -37,6 +37,7 @@ private:
     QWidget* MakeTopPanel();
     QWidget* MakeResultPanel();
     void TakeLocation(const QStringList& arguments);
+    void BeginTyping();
 
     void Button_FindClick();
     void Button_ResetClick();

@@ -593,6 +593,7 @@ TEST_F(Search, PreviewsMarksAndHandsOver)
 
     const QString listable = Folder.Write("plain/a.jpg");
     Form->OpenAgain({ Folder.Path("plain") });
+    EXPECT_EQ(Control<QComboBox>("Edit_Filename").lineEdit()->selectedText(), "*.txt;*.jpg"); // to be typed over
     Find();
     commands.Run("Carrowby1");
     EXPECT_EQ(Starts("Carrowby"), "\n");

@@ -148,9 +148,10 @@ void TFileList::PaintRow(QPainter& painter, int row, const QRect& cell)
         if (text.width() <= 0)
             continue;
         Qt::Alignment side = column == fcSize ? Qt::AlignRight : Qt::AlignLeft;
+        const QString value = OneLine(fFiles->Text(row, column));
+        const auto cut = value.startsWith(u'/') ? Qt::ElideMiddle : Qt::ElideRight; // most paths begin alike
         painter.drawText(text, int(side) | Qt::AlignVCenter | Qt::TextSingleLine,
-            column == fcName ? ShortName(metrics, OneLine(fFiles->Text(row, column)), text.width())
-                             : metrics.elidedText(OneLine(fFiles->Text(row, column)), Qt::ElideRight, text.width()));
+            column == fcName ? ShortName(metrics, value, text.width()) : metrics.elidedText(value, cut, text.width()));
     }
     painter.setOpacity(1);
 }
