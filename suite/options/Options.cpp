@@ -113,6 +113,14 @@ bool TRadioOption::Take(const bool& value)
     return true;
 }
 
+// With the others of its choice: another program may have chosen one of them meanwhile.
+void TRadioOption::Write(TIniStore& store, QStringView section) const
+{
+    for (const TOptionBase* sibling : Siblings())
+        if (const auto* radio = dynamic_cast<const TRadioOption*>(sibling); radio && radio->fChoice == fChoice)
+            radio->TCheckOption::Write(store, section);
+}
+
 // ---- Numbers
 
 TNumberOption::TNumberOption(TOptionGroup* group, const QString& name, const QString& caption, int initial,

@@ -179,6 +179,7 @@ public:
 
 private:
     bool Take(const bool& value) override;
+    void Write(TIniStore& store, QStringView section) const override;
 
     QByteArray fChoice;
 };

@@ -63,12 +63,14 @@ TEST_F(ViewerOptions, WhatAnotherComputerHasChangedStays)
     ViewerIni().WriteString(OptionsSection, u"ThumbWidth_Position", "11");
     Options().Thumbview.ThumbWidth = 12;
     Options().Thumbview.ThumbHeight = 12;
+    ViewerIni().WriteString(OptionsSection, u"StartInExpandedView_Checked", "TRUE"); // of three only one can be
+    Options().General.StartinThumbview = true;
     std::ignore = Written();
     Options().Thumbview.ThumbHeight = 10;
     ViewerIni().WriteString(OptionsSection, u"ThumbWidth_Position", "13");
     const QStringList lines = Written();
-    for (const char* line :
-        { "HotTrackForThumbview_Checked=TRUE", "ThumbWidth_Position=13", "ThumbHeight_Position=10" })
+    for (const char* line : { "HotTrackForThumbview_Checked=TRUE", "ThumbWidth_Position=13", "ThumbHeight_Position=10",
+             "StartinThumbview_Checked=TRUE", "StartInExpandedView_Checked=FALSE" })
         EXPECT_TRUE(lines.contains(line)) << line;
 }
 
