@@ -5,6 +5,7 @@
 #include "controls/commands/Messages.h"
 #include "controls/widgets/ColorButton.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
@@ -28,6 +29,33 @@ TControl* Bind(TControl* control, TOption& option, TShow show, TSignal chosen)
     QObject::connect(control, chosen, control, [&option](decltype(option.Value()) value) { option = value; });
     return control;
 }
+
+QComboBox* BindList(QComboBox* list, TListOption& option)
+{
+    list->addItems(option.Items);
+    list->setMaxVisibleItems(20);
+    return Bind(list, option, &QComboBox::setCurrentIndex, &QComboBox::activated);
+}
+
+// Keys open it where they would choose, since each choice asks a question.
+class TOpeningList : public QComboBox
+{
+protected:
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        const int chosen = currentIndex();
+        QSignalBlocker silent(this);
+        QComboBox::keyPressEvent(event);
+        const int next = currentIndex();
+        setCurrentIndex(chosen);
+        silent.unblock();
+        if (next == chosen)
+            return;
+        showPopup();
+        view()->setCurrentIndex(model()->index(next, modelColumn()));
+    }
+    void wheelEvent(QWheelEvent* event) override { event->ignore(); }
+};
 
 } // namespace
 
@@ -69,15 +97,12 @@ QWidget* MakeControl(TSliderOption& option)
 
 QComboBox* MakeControl(TListOption& option)
 {
-    auto* list = new QComboBox;
-    list->addItems(option.Items);
-    list->setMaxVisibleItems(20);
-    return Bind(list, option, &QComboBox::setCurrentIndex, &QComboBox::activated);
+    return BindList(new QComboBox, option);
 }
 
 QComboBox* MakeControl(TStyleOption& option, const std::function<void()>& closeProgram)
 {
-    QComboBox* list = MakeControl(option);
+    QComboBox* list = BindList(new TOpeningList, option);
     QObject::connect(list, &QComboBox::activated, list, [list, closeProgram, inUse = option.Value()](int chosen) {
         const QString question = QObject::tr("%1 restart required, close %1 now?")
                                      .arg(QApplication::applicationDisplayName().remove("Torvane "));

@@ -9,6 +9,7 @@
 #include "tests/support/Setting.h"
 #include "viewer/options/ViewerOptions.h"
 
+#include <QComboBox>
 #include <QListWidget>
 #include <QMimeData>
 #include <QTest>
@@ -93,6 +94,23 @@ TEST_F(ViewerOptions, TheWindowFollowsMenusAndDefaultSettings)
     for (const char* line : { "HideCaptions_Checked=TRUE", "ResetStartupTo_Checked=TRUE", "Compressed_Checked=FALSE",
              "FolderNodeHeightEdit_Value=17", "FileListNodeHeightEdit_Value=21", "TextColor_SelectedColor=clBlack" })
         EXPECT_TRUE(lines.contains(line)) << line;
+}
+
+TEST_F(ViewerOptions, KeysOpenTheListOfStylesAndAskOnlyWhenOneIsChosen)
+{
+    Start();
+    Trigger("Options1");
+    const TMessageCatcher messages;
+    auto& styles = Control<QComboBox>("StyleComboBox");
+    for (const Qt::Key end : { Qt::Key_Escape, Qt::Key_Return }) {
+        QTest::keyClick(&styles, Qt::Key_Down);
+        ASSERT_TRUE(styles.view()->isVisible());
+        QTest::keyClick(styles.view(), Qt::Key_Down);
+        EXPECT_EQ(Options().Style, 0);
+        QTest::keyClick(styles.view(), end);
+    }
+    EXPECT_EQ(Options().Style, 2);
+    EXPECT_EQ(messages.Texts.filter("restart required").size(), 1);
 }
 
 TEST_F(ViewerOptions, OptionsOfTheViewsCanBeSeen)
