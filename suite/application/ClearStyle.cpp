@@ -151,11 +151,14 @@ void TClearStyle::drawComplexControl(
     ComplexControl control, const QStyleOptionComplex* option, QPainter* painter, const QWidget* widget) const
 {
     const auto* title = qstyleoption_cast<const QStyleOptionTitleBar*>(option);
-    if (title && !(title->titleBarState & State_Active) && NeedsEdges(title->palette)) { // its buttons would be black
-        QStyleOptionTitleBar gray = *title;
-        gray.titleBarState |= State_Active;
-        gray.palette.setColor(QPalette::Highlight, title->palette.window().color().lighter(130));
-        return QProxyStyle::drawComplexControl(control, &gray, painter, widget);
+    if (title && NeedsEdges(title->palette)) {
+        QStyleOptionTitleBar dark = *title;
+        dark.palette.setColor(QPalette::Text, Qt::black); // the shadow of its white letters
+        if (!(title->titleBarState & State_Active)) { // its buttons would be black
+            dark.titleBarState |= State_Active;
+            dark.palette.setColor(QPalette::Highlight, title->palette.window().color().lighter(130));
+        }
+        return QProxyStyle::drawComplexControl(control, &dark, painter, widget);
     }
     QProxyStyle::drawComplexControl(control, option, painter, widget);
     if (control == CC_SpinBox)
