@@ -27,6 +27,7 @@
 #include <QLabel>
 #include <QMenu>
 #include <QMessageBox>
+#include <QPainter>
 #include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QSplitter>
@@ -54,6 +55,19 @@ void SetUpScrolling(TZidarUdView& view)
         .AltSwapsAction = true };
 }
 
+// Beside its pixels, or nobody would see where a white page ends.
+void DrawEdge(QPainter& painter, const TZidarUdView& view)
+{
+    const double ratio = view.devicePixelRatioF();
+    const QRect page((view.FromImage({}) * ratio).toPoint(), IEShownSize(view.PageSize(), view.Zoom() / 100));
+    painter.save();
+    painter.scale(1 / ratio, 1 / ratio);
+    painter.setPen(QColor(170, 170, 170));
+    if (!page.isEmpty())
+        painter.drawRect(page.adjusted(-1, -1, 0, 0));
+    painter.restore();
+}
+
 } // namespace
 
 TMDIChild::TMDIChild()
@@ -77,6 +91,8 @@ TMDIChild::TMDIChild()
     fView->SetChessboard(ChessboardSquare, clWhite, IEMakeColor(204, 204, 204));
     fView->SetPixelGrid(PixelGridZoom);
     SetUpScrolling(*fView);
+    connect(
+        fView, &TZidarUdView::DrawBackBuffer, this, [view = fView](QPainter& painter) { DrawEdge(painter, *view); });
     ShowFocusOf(*fView, true);
     IO().OnProgress = [this](int percent) {
         if (OnProgress && !OnProgress(percent))

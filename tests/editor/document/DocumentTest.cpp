@@ -91,6 +91,19 @@ TEST_F(Opening, APictureThatNamesNoBackgroundLiesOnTheDocuments)
     EXPECT_EQ(TRGB2TColor(Document().IO().Params().PNG_Background), clWhite);
 }
 
+TEST_F(Opening, AWhitePictureHasAnEdgeBesideItsPixels)
+{
+    TZidarUdView& view = Frame.OpenImageFile(Write("a.png", TIEBitmap(40, 30, ie24RGB))).View();
+    view.CurrentBitmap().Fill(clWhite);
+    view.Update();
+    const QImage shown = view.grab().toImage();
+    const QPoint corner = view.FromImage({}).toPoint();
+    EXPECT_EQ(qRed(shown.pixel(corner)), 255);
+    EXPECT_EQ(qRed(shown.pixel(corner + QPoint(39, 29))), 255);
+    EXPECT_LT(qRed(shown.pixel(corner - QPoint(1, 1))), 200);
+    EXPECT_LT(qRed(shown.pixel(corner + QPoint(40, 30))), 200);
+}
+
 TEST_F(Opening, SaysThatAPhotoIsCutOff)
 {
     Write("a.jpg", NoisyPicture(200, 100));
