@@ -215,10 +215,25 @@ TWritten SaveCopy(TMDIChild& document, const QString& path)
     return written;
 }
 
+// In a format that has no room for another.
+TWritten SaveOnlyPage(const TMDIChild& document, TZidarUdMIO& hub, const QString& path)
+{
+    TIEBitmap page = *hub.IEMBitmap()->Lend(0);
+    page.Params = std::make_shared<TIOParams>();
+    page.Params->Assign(*hub.Params(0));
+    page.Params->SetImageIndex(0);
+    document.TakeNewMetadata(*page.Params);
+    TZidarUdIO writer(page);
+    writer.Replaced = hub.Replaced;
+    return SaveBeside(document, writer, path);
+}
+
 // With a hub that doesn't know the window.
 TWritten SavePagesBeside(const TMDIChild& document, TZidarUdMIO& hub, const QString& path)
 {
     hub.ParamsList(); // makes the records of new pages
+    if (!IEMIOCanSave(IEFileTypeToSave(path)))
+        return SaveOnlyPage(document, hub, path);
     TZidarUdMIO writer(*hub.IEMBitmap());
     writer.AutoConvertFormat = hub.AutoConvertFormat;
     writer.DefaultDitherMethod = hub.DefaultDitherMethod;
@@ -283,6 +298,7 @@ void TDocumentSaver::PrepareDialog(const TMDIChild& document)
     const int own = document.SuitableFormat != ioUnknown
         ? document.SuitableFormat
         : IEFileTypeToSave(answers ? document.FileName() : known.fileName());
+    const bool holdsPages = hasPages && (IEMIOCanSave(own) || document.PageStrip()->ImageCount() > 1);
     const auto last = std::ranges::find(IEFormats(), fDialog.FilterIndex, &TIEFormat::PlaceToSave);
     const bool suitsLast =
         !fDialog.Filter.isEmpty() && last != IEFormats().end() && (!hasPages || IEMIOCanSave(last->FileType));
@@ -292,7 +308,7 @@ void TDocumentSaver::PrepareDialog(const TMDIChild& document)
     fDialog.Filter = SaveDialogFilter(isUnlisted ? own : int(ioUnknown));
     if (isUnlisted)
         fDialog.FilterIndex = int(fDialog.Filter.count('|') + 1) / 2;
-    else if (hasPages ? own == ioTIFF || own == ioGIF : FilterOf(own) > 0)
+    else if (holdsPages ? own == ioTIFF || own == ioGIF : FilterOf(own) > 0)
         fDialog.FilterIndex = FilterOf(own);
     else if (!suitsLast)
         fDialog.FilterIndex = FilterOf(!hasPages ? ioJPEG : own == ioPDF ? ioPDF : ioTIFF);

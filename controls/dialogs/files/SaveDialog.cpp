@@ -101,7 +101,7 @@ public:
         if (KeepsFile() || CanSave(IEFileTypeToSave(Path())))
             return QFileDialog::accept();
         ShowWarning(this, windowTitle(),
-            fSample.IsOfList
+            fSample.Frames > 1
                 ? tr("Several images can't be saved together in this format. To save the one that is shown, "
                      "press Copy Page, and choose Edit \u203A Paste \u203A Paste as New Image.")
                 : tr("Images can't be saved in this format."),
@@ -164,11 +164,8 @@ private:
     // An extension that only the caller's filter knows is the caller's to write.
     bool CanSave(int fileType) const
     {
-        if (fSample.IsOfList && fileType != ioUnknown)
-            return IEMIOCanSave(fileType);
-        const TIEFileFormatInfo* format = IEFileFormatInfoOf(fileType);
-        return fileType == ioUnknown || IEMatchesPatterns(IEExtractFileExt(fName->text()), Patterns())
-            || (format && format->WriteFunction);
+        return fileType == ioUnknown || fSample.CanBe(fileType)
+            || (!fSample.IsOfList && IEMatchesPatterns(IEExtractFileExt(fName->text()), Patterns()));
     }
 
     QString Patterns() const

@@ -142,7 +142,7 @@ void TFormatPanel::Preview()
 void TFormatPanel::StartTrial()
 {
     const TIEFileFormatInfo* format = IEFileFormatInfoOf(fFileType);
-    if (fSample.IsOfList && !IEMIOCanSave(fFileType))
+    if (fSample.IsOfList && !fSample.CanBe(fFileType))
         return ShowTrial({ 0, nullptr, tr("Several images can't be saved together in this format.") });
     if (fSample.Bitmap->IsEmpty() || (fSample.IsOfList && !(format && format->WriteFunction)))
         return ShowTrial({});

@@ -2,6 +2,8 @@
 
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
+#include "imaging/io/registry/DialogFilter.h"
+#include "imaging/io/registry/FileFormats.h"
 #include "imaging/layers/LayerMerging.h"
 
 #include <QBuffer>
@@ -60,6 +62,12 @@ TSaveSample TSaveSample::Of(TZidarUdMIO& io, int frame)
     sample.Frames = count;
     sample.IsOfList = true;
     return sample;
+}
+
+bool TSaveSample::CanBe(int fileType) const
+{
+    const TIEFileFormatInfo* format = IEFileFormatInfoOf(fileType);
+    return (IsOfList && IEMIOCanSave(fileType)) || (Frames == 1 && format && format->WriteFunction);
 }
 
 TTrialSave SaveOnTrial(const TSaveSample& sample, int fileType, std::atomic<bool>& stop)

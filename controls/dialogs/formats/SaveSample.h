@@ -13,6 +13,7 @@ struct TSaveSample
     static TSaveSample Of(TZidarUdIO& io); // with its layers merged
     static TSaveSample WithoutPixels(TZidarUdIO& io);
     static TSaveSample Of(TZidarUdMIO& io, int frame); // stands for all frames
+    bool CanBe(int fileType) const; // a list of one also what holds no others
 
     std::shared_ptr<TIEBitmap> Bitmap;
     std::shared_ptr<TIOParams> Params;

@@ -411,6 +411,21 @@ TEST_F(Pages, DeletedOnesComeBack)
     EXPECT_EQ(WidthsInFile("b.tif"), QList<int>({ 10, 11, 12 }));
 }
 
+TEST_F(Pages, TheOnlyOneCanBeAPhoto)
+{
+    Open("a.tif", 2);
+    Click("DeletePageButton");
+    SaveAs("a.jpg");
+    TZidarUdIO photo;
+    ASSERT_TRUE(photo.LoadFromFile(Folder.Path("a.jpg")));
+    EXPECT_EQ(photo.IEBitmap()->Width(), 11);
+    EXPECT_FALSE(Document().HasUnsavedWork());
+    Run("Undo1");
+    SaveAs("b.jpg");
+    EXPECT_EQ(Messages.Texts.size(), 1);
+    EXPECT_FALSE(QFile::exists(Folder.Path("b.jpg")));
+}
+
 TEST_F(Pages, AScanThatIsPastedIntoOneKeepsItsResolution)
 {
     constexpr QSize Fax(204, 98);
