@@ -186,7 +186,9 @@ void TPages::DeletePageButtonClick()
     if (fShown < 0)
         return;
     TakeEdits();
-    fDeleted.push_back({ fShown, std::move(fStrip->MIO().IEMBitmap()->Peek(fShown)) });
+    TIEMultiBitmap& pages = fStrip->IEMBitmap();
+    const uint64_t next = fShown + 1 < pages.Count() ? pages.Peek(fShown + 1).Id : 0;
+    fDeleted.push_back({ next, std::move(pages.Peek(fShown)) });
     fStrip->DeleteImage(fShown);
     fDocument.NoteUnsavedWork();
     ShowSelected();
@@ -198,9 +200,12 @@ void TPages::RestorePage()
         return;
     TDeleted last = std::move(fDeleted.back());
     fDeleted.pop_back();
-    const int index = std::min(last.Index, fStrip->ImageCount());
+    TIEMultiBitmap& pages = fStrip->IEMBitmap();
+    int index = 0;
+    while (index < pages.Count() && pages.Peek(index).Id != last.Next)
+        ++index;
     fStrip->InsertImageEx(index);
-    fStrip->MIO().IEMBitmap()->Peek(index) = std::move(last.Page);
+    pages.Peek(index) = std::move(last.Page);
     fStrip->Update();
     fStrip->SetSelectedImage(index);
     fDocument.NoteUnsavedWork();

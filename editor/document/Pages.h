@@ -51,7 +51,7 @@ private:
 
     struct TDeleted
     {
-        int Index;
+        uint64_t Next; // the page behind it; 0: none
         TIEMultiBitmap::TFrame Page;
     };
 

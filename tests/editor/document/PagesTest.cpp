@@ -411,6 +411,18 @@ TEST_F(Pages, DeletedOnesComeBack)
     EXPECT_EQ(WidthsInFile("b.tif"), QList<int>({ 10, 11, 12 }));
 }
 
+TEST_F(Pages, DeletedOnesComeBackBeforeTheSameNeighbourWhereverThatIsNow)
+{
+    Open("a.tif", 5);
+    for (const char* button : { "NextFrameButton", "NextFrameButton", "DeletePageButton", "DeletePageButton",
+             "PreviousFrameButton", "AddPageButton", "NextFrameButton", "MoveUpButton" })
+        Click(button);
+    Run("Undo1");
+    Run("Undo1");
+    SaveAs("b.tif");
+    EXPECT_EQ(WidthsInFile("b.tif"), QList<int>({ 10, 11, 11, 12, 13, 14 }));
+}
+
 TEST_F(Pages, TheOnlyOneCanBeAPhoto)
 {
     Open("a.tif", 2);
