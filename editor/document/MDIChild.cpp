@@ -475,7 +475,7 @@ void TMDIChild::UndoSaved()
 {
     if (fShowsOther) // redo makes one again
         return;
-    fWork.AddMoment();
+    fWork.AddMoment(IO().Params());
     Q_EMIT StateChanged();
     Q_EMIT ImageEdited();
 }
@@ -523,7 +523,10 @@ void TMDIChild::StepThroughHistory(bool back)
         const QScopedValueRollback shows(fShowsOther, true);
         back ? proc.Undo() : proc.Redo();
     }
+    const bool wasInPage = fWork.IsInPage();
     fWork.Step(back, IO().Params());
+    if (fPages && wasInPage && fWork.IsInPage())
+        fPages->FollowUndo(fWork.IsPage());
     NameChanged();
     Q_EMIT ImageEdited();
 }

@@ -78,6 +78,7 @@ void TPages::FollowFile(int fileType)
 void TPages::ShowSelected()
 {
     fShown = fStrip->SelectedImage();
+    fBefore.reset();
     if (fShown < 0)
         return;
     fDocument.EndEditing();
@@ -112,15 +113,17 @@ bool TPages::SettleEdits()
     box.setDefaultButton(QMessageBox::Yes);
     const int answer = WaitForAnswer(box);
     if (answer == QMessageBox::Yes)
-        UpdatePageButtonClick();
+        TakeEdits();
     return answer == QMessageBox::Yes || answer == QMessageBox::No;
 }
 
 void TPages::TakeEdits()
 {
     fDocument.EndEditing();
-    if (fDocument.HasEditedPage())
-        UpdatePageButtonClick();
+    if (!fDocument.HasEditedPage() || fShown < 0 || fDocument.View().IsEmpty())
+        return;
+    PutIntoPage();
+    fDocument.CountAsInPage();
 }
 
 void TPages::ZidarUdMView1ImageSelect(int index)
@@ -212,22 +215,39 @@ void TPages::RestorePage()
     ShowSelected();
 }
 
-void TPages::UpdatePageButtonClick()
+TPages::TContent TPages::Exchange(TContent content)
 {
-    fDocument.EndEditing();
-    const TZidarUdView& view = fDocument.View();
-    if (fShown < 0 || view.IsEmpty())
-        return;
-    TIEBitmap picture = fDocument.Flattened();
-    const TIEPixelFormat format = fStrip->MIO().IEMBitmap()->Lend(fShown)->PixelFormat();
-    if ((format == ie8g || format == ie16g) && picture.IsGrayScale()) // as the pages beside it
-        picture.SetPixelFormat(format);
-    fStrip->SetImage(fShown, picture);
-    const TIOParams& shown = fDocument.IO().Params();
-    if (TIOParams& page = *fStrip->MIO().Params(fShown); page.DpiX != shown.DpiX || page.DpiY != shown.DpiY)
-        page.UpdateDpi(shown.DpiX, shown.DpiY);
-    fDocument.CountAsInPage();
-    fDocument.NoteUnsavedWork();
+    TIOParams& record = *fStrip->MIO().Params(fShown);
+    TIEMultiBitmap::TFrame& page = fStrip->IEMBitmap().Peek(fShown);
+    std::swap(page.Bitmap, content.Picture);
+    std::swap(page.Source, content.Source);
+    content.Size = { std::exchange(record.Width, content.Size.width()),
+        std::exchange(record.Height, content.Size.height()) };
+    if (const TIOParams& shown = fDocument.IO().Params(); record.DpiX != shown.DpiX || record.DpiY != shown.DpiY)
+        record.UpdateDpi(shown.DpiX, shown.DpiY);
+    fStrip->UpdateImage(fShown);
+    return content;
+}
+
+void TPages::PutIntoPage()
+{
+    auto picture = std::make_unique<TIEBitmap>(fDocument.Flattened());
+    const TIEPixelFormat format = fStrip->IEMBitmap().Lend(fShown)->PixelFormat();
+    if ((format == ie8g || format == ie16g) && picture->IsGrayScale()) // as the pages beside it
+        picture->SetPixelFormat(format);
+    picture->Params = fStrip->IEMBitmap().Record(fShown);
+    const QSize size(picture->Width(), picture->Height());
+    TContent before = Exchange({ std::move(picture), nullptr, size });
+    if (!fBefore)
+        fBefore = std::move(before);
+}
+
+void TPages::FollowUndo(bool isPage)
+{
+    if (!isPage || !fBefore)
+        return PutIntoPage();
+    Exchange(std::move(*fBefore));
+    fBefore.reset();
 }
 
 void TPages::MovePage(int by)
@@ -262,7 +282,7 @@ void TPages::PastePageButtonClick()
         return;
     if (const QSize dpi = IEClipboardResolution(); replaces && !dpi.isEmpty())
         fDocument.IO().Params().UpdateDpi(dpi.width(), dpi.height());
-    UpdatePageButtonClick();
+    TakeEdits();
     MakeEditable(fDocument.View().CurrentBitmap());
     if (replaces)
         ShowNote(*fDocument.window(),

@@ -1,5 +1,6 @@
 // The pages of a document that has several: their strip, and the panel that plays and edits them. The document's view
-// shows a copy of the selected page with its resolution, and its edits reach the page through "Update Page".
+// shows a copy of the selected page with its resolution, and its edits reach the page through "Update Page"; from then
+// on undo and redo do, too.
 #pragma once
 
 #include "controls/framegrid/FrameGrid.h"
@@ -28,6 +29,7 @@ public:
     // Where the view holds edits that its page hasn't got, asks what is to become of them. False: cancelled.
     [[nodiscard]] bool SettleEdits();
     void TakeEdits(); // into their page, unasked
+    void FollowUndo(bool isPage); // or redo, among edits that it has. `isPage`: it is shown as it was before them
     bool CanRestorePage() const { return !fDeleted.empty(); }
     void RestorePage(); // that was deleted last
 
@@ -44,7 +46,7 @@ private:
     void FrameDelayEditChange(int milliseconds);
     void ApplyButtonClick();
     void DeletePageButtonClick();
-    void UpdatePageButtonClick();
+    void PutIntoPage();
     void MovePage(int by);
     void CopyPageButtonClick();
     void PastePageButtonClick();
@@ -54,6 +56,13 @@ private:
         uint64_t Next; // the page behind it; 0: none
         TIEMultiBitmap::TFrame Page;
     };
+    struct TContent
+    {
+        std::unique_ptr<TIEBitmap> Picture;
+        std::shared_ptr<const TIEFrameSource> Source;
+        QSize Size;
+    };
+    TContent Exchange(TContent content); // with that of the shown page, which gets the view's resolution
 
     TMDIChild& fDocument;
     TZidarUdMView* fStrip;
@@ -64,5 +73,6 @@ private:
     QWidget* fEditingGroups = nullptr;
     bool fHasDelays = true;
     std::vector<TDeleted> fDeleted;
+    std::optional<TContent> fBefore; // of the shown page, before it got edits: it may hold more than the view
     int fShown = -1;
 };

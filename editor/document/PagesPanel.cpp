@@ -148,7 +148,7 @@ QWidget* TPages::MakeEditingGroups()
             MakeButton("CopyPageButton", tr("Copy Page"), [this] { CopyPageButtonClick(); }), paste,
             MakeButton("MoveUpButton", tr("Move Up"), [this] { MovePage(-1); }),
             MakeButton("MoveDownButton", tr("Move Down"), [this] { MovePage(1); }),
-            MakeButton("UpdatePageButton", tr("Update Page"), [this] { UpdatePageButtonClick(); }) }));
+            MakeButton("UpdatePageButton", tr("Update Page"), [this] { TakeEdits(); }) }));
     layout->addWidget(MakeGroup(tr("Resize All Frames at Once"), 1,
         { fResizeAllFramesComboBox, MakeButton("ApplyButton", tr("Apply"), [this] { ApplyButtonClick(); }) }));
     return groups;

@@ -11,6 +11,11 @@ std::shared_ptr<const TIOParams> CopyOf(const TIOParams& record)
     return copy;
 }
 
+QSize ResolutionOf(const TIOParams& record)
+{
+    return { record.DpiX, record.DpiY };
+}
+
 } // namespace
 
 QString TSavedWork::Name() const
@@ -41,8 +46,9 @@ void TSavedWork::Follow(const TFileMoves& moves)
 
 // ---- Edits
 
-void TSavedWork::AddMoment()
+void TSavedWork::AddMoment(const TIOParams& record)
 {
+    Now().Resolution = ResolutionOf(record);
     fMoments.resize(size_t(++fNow));
     fMoments.push_back({ fMoments.back().Picture });
 }
@@ -69,26 +75,33 @@ bool TSavedWork::HasAddedSince(const TSavedWork& before)
 {
     if (fNow <= before.fNow)
         return false;
-    fMoments[size_t(before.fNow)] = before.Now();
+    TMoment& left = fMoments[size_t(before.fNow)];
+    const QSize resolution = left.Resolution;
+    left = before.Now();
+    left.Resolution = resolution;
     return true;
 }
 
 void TSavedWork::Step(bool back, TIOParams& record)
 {
-    TPicture& left = Picture();
+    TMoment& left = Now();
+    left.Resolution = ResolutionOf(record);
     fNow = std::clamp(fNow + (back ? -1 : 1), 0, int(fMoments.size()) - 1);
-    if (&Picture() == &left)
-        return;
-    left.Record = CopyOf(record);
-    record.Assign(*Picture().Record);
+    if (Now().Picture != left.Picture) {
+        left.Picture->Record = CopyOf(record);
+        record.Assign(*Picture().Record);
+    }
+    if (const QSize resolution = Now().Resolution; resolution != ResolutionOf(record))
+        record.UpdateDpi(resolution.width(), resolution.height());
 }
 
 void TSavedWork::ForgetEdits()
 {
-    const auto saved = std::ranges::find(fMoments, true, &TMoment::IsInFile);
-    fMoments = { saved == fMoments.end() ? Now() : *saved };
+    while (!IsInPage() && fNow > 0) // the page was left without these
+        --fNow;
+    fMoments = { Now() };
     fNow = 0;
-    Now().IsInPage = true;
+    Now().IsInPage = Now().IsPage = true;
 }
 
 // ---- Saved
@@ -116,8 +129,8 @@ void TSavedWork::CountAsRead(bool isWhole)
 
 void TSavedWork::CountAsInPage()
 {
-    for (TMoment& moment : fMoments)
-        moment.IsInPage = &moment == &Now();
+    for (int moment = 0; moment <= fNow; ++moment)
+        fMoments[size_t(moment)].IsInPage = true;
 }
 
 void TSavedWork::SaveAs(const QString& path, const TIESavedFile& written, bool isCopied)

@@ -29,6 +29,7 @@ public:
     QString Name() const; // its path, or the one that it has without a file
     bool IsSaved() const { return Now().IsInFile; }
     bool IsInPage() const { return Now().IsInPage; } // of a document that has several
+    bool IsPage() const { return Now().IsPage; } // as it came into the view
     int Moment() const { return fNow; } // each undo entry leads to a later one
 
     [[nodiscard]] bool FindFile(); // false: it is gone, or it holds another picture now
@@ -36,7 +37,7 @@ public:
     void Follow(const TFileMoves& moves);
 
     // ---- Edits
-    void AddMoment(); // by an undo entry. Redo leads nowhere then
+    void AddMoment(const TIOParams& record); // by an undo entry, before its edit. Redo leads nowhere then
     void Change(); // without one
     void ChangeAll(); // what undo leads to, too
     void BecomeNew(const QString& name, const TIOParams& oldRecord); // another picture, which is shown from now on
@@ -48,14 +49,15 @@ public:
     void SaveAs(const QString& path, const TIESavedFile& written, bool isCopied);
     void CountAsSaved(bool isWhole); // in its file. Where it isn't, another one may still hold all of it
     void CountAsRead(bool isWhole); // from there
-    void CountAsInPage();
+    void CountAsInPage(); // with all the edits that led here: undo and redo among them change the page, too
     void CheckFile(const QString& path); // where another picture may have taken the place of one of these
 
 private:
     struct TMoment
     {
         std::shared_ptr<TPicture> Picture;
-        bool IsInFile = false, IsInSource = false, IsInPage = false;
+        bool IsInFile = false, IsInSource = false, IsInPage = false, IsPage = false;
+        QSize Resolution = {}; // in the record, since it was left
     };
     void CountAsIn(const TPictureFile& file);
     TMoment& Now() { return fMoments[size_t(fNow)]; }

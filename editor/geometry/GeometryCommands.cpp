@@ -82,36 +82,6 @@ void Resize1Click(TEditorFrame& frame)
         });
 }
 
-// The image, the places of the layers and the resolution go back together.
-class TResolutionStep : public TIEUndoStep
-{
-public:
-    explicit TResolutionStep(TIEView& view)
-        : fView(view)
-        , fLayers(view.RememberLayers({ 0 }))
-        , fDpi(view.ProcResolution())
-    { }
-    TResolutionStep(const TResolutionStep& other)
-        : fView(other.fView)
-        , fLayers(other.fLayers->Clone())
-        , fDpi(other.fDpi)
-    { }
-
-    void Exchange() override
-    {
-        fLayers->Exchange();
-        const QSize dpi = std::exchange(fDpi, fView.ProcResolution());
-        fView.IO().Params().UpdateDpi(dpi.width(), dpi.height());
-    }
-    std::unique_ptr<TIEUndoStep> Clone() const override { return std::make_unique<TResolutionStep>(*this); }
-    std::vector<TIEBitmap*> Bitmaps() override { return fLayers->Bitmaps(); }
-
-private:
-    TIEView& fView;
-    std::unique_ptr<TIEUndoStep> fLayers;
-    QSize fDpi;
-};
-
 void ChangeResolution(TIOParams& params, int dpi)
 {
     const double factor = params.DpiX > 0 ? double(dpi) / params.DpiX : 1;
@@ -130,10 +100,8 @@ void Resample1Click(TEditorFrame& frame)
         TIOParams& params = frame.View().IO().Params();
         if (form->DPI < 1 || form->DPI == params.DpiX)
             return resample();
-        proc.ChangeAtOnce({}, ieopResample, std::make_unique<TResolutionStep>(frame.View()), [&] {
-            resample();
-            ChangeResolution(params, form->DPI);
-        });
+        proc.ChangeAtOnce({}, ieopResample, frame.View().RememberLayers({ 0 }), resample); // a step in any case
+        ChangeResolution(params, form->DPI);
     });
 }
 

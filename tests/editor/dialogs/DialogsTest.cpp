@@ -92,6 +92,13 @@ TEST_F(Dialogs, ANewResolutionIsOneStepAndResamplesOnce)
     EXPECT_EQ(Document().IO().Params().DpiY, 100);
     Run("Redo1");
     EXPECT_EQ(Document().IO().Params().DpiY, 300);
+    Document().CountAsSaved();
+    Accept("Resample1", "Resize/resample", [](QDialog& dialog) { Control<QSpinBox>(dialog, "DPIEdit").setValue(150); });
+    EXPECT_EQ(Size(), QSize(30, 20));
+    EXPECT_TRUE(Document().HasUnsavedWork());
+    Run("Undo1");
+    EXPECT_EQ(Document().IO().Params().DpiY, 300);
+    EXPECT_FALSE(Document().HasUnsavedWork());
 }
 
 TEST_F(Dialogs, AComparisonIsNoLongerItsFile)

@@ -16,6 +16,8 @@
 #include <QSpinBox>
 #include <QStatusBar>
 
+#include <random>
+
 namespace {
 
 struct Pages : TMainFormTest
@@ -423,6 +425,41 @@ TEST_F(Pages, DeletedOnesComeBackBeforeTheSameNeighbourWhereverThatIsNow)
     EXPECT_EQ(WidthsInFile("b.tif"), QList<int>({ 10, 11, 11, 12, 13, 14 }));
 }
 
+TEST_F(Pages, WhatIsUndoneIsUndoneInThePageToo)
+{
+    TZidarUdMIO hub;
+    for (const int width : { 10, 11, 12 }) {
+        TIEBitmap page = NoisyPicture(width, 8);
+        page.SetPixelFormat(ie48RGB);
+        hub.IEMBitmap()->Add(page);
+    }
+    ASSERT_TRUE(hub.SaveToFile(Folder.Path("a.tif")));
+    Frame.OpenImageFile(Folder.Path("a.tif"));
+    ASSERT_TRUE(IECopyBitmapToClipboard(NoisyPicture(30, 20), true, true, {}, {}, clWhite, { 204, 98 }));
+    const int dpi = Strip().MIO().Params(1)->DpiY;
+    Click("NextFrameButton");
+    Click("PastePageButton");
+    Run("RotateCW1");
+    Click("UpdatePageButton");
+    Run("Undo1");
+    EXPECT_EQ(Strip().ImageWidth(1), 30);
+    Run("Undo1");
+    EXPECT_EQ(Strip().ImageWidth(1), 11);
+    EXPECT_EQ(Strip().MIO().Params(1)->DpiY, dpi);
+    EXPECT_FALSE(Document().HasUnsavedWork());
+    Run("Redo1");
+    EXPECT_EQ(Strip().ImageWidth(1), 30);
+    EXPECT_EQ(Strip().MIO().Params(1)->DpiY, 98);
+    SaveAs("b.tif");
+    Run("Undo1");
+    EXPECT_TRUE(Document().HasUnsavedWork());
+    Click("NextFrameButton");
+    EXPECT_TRUE(Document().HasUnsavedWork());
+    SaveAs("a.tif"); // which has 16 bits for each color
+    EXPECT_EQ(Messages.Texts, QStringList());
+    EXPECT_EQ(WidthsInFile("a.tif"), QList<int>({ 10, 11, 12 }));
+}
+
 TEST_F(Pages, TheOnlyOneCanBeAPhoto)
 {
     Open("a.tif", 2);
@@ -436,6 +473,80 @@ TEST_F(Pages, TheOnlyOneCanBeAPhoto)
     SaveAs("b.jpg");
     EXPECT_EQ(Messages.Texts.size(), 1);
     EXPECT_FALSE(QFile::exists(Folder.Path("b.jpg")));
+}
+
+// Each picture has a mark of its own in its first pixel.
+TEST_F(Pages, HoldWhatIsSeenAfterAnySeriesOfSteps)
+{
+    uint8_t last = 0;
+    const auto marked = [&](TIEBitmap picture) {
+        picture.Scanline(0)[0] = ++last;
+        return picture;
+    };
+    const auto marks = [&](const TIEMultiBitmap& pages) {
+        QList<int> found;
+        for (int i = 0; i < pages.Count(); ++i)
+            found += pages.Lend(i)->GetPixels(0, 0).b;
+        return found;
+    };
+    const std::pair<const char*, std::function<void()>> steps[] = {
+        { "edit",
+            [&] {
+                Frame.Edit("Edit", [&](TZidarUdProc& proc) {
+                    proc.ProcessWholeImage("Edit", { 0, iehpInStep }, ietUnknown,
+                        [&](TIEBitmap& picture) { picture.Scanline(0)[0] = ++last; });
+                });
+            } },
+        { "paste",
+            [&] {
+                ASSERT_TRUE(IECopyBitmapToClipboard(marked(NoisyPicture(30, 20))));
+                Click("PastePageButton");
+            } },
+        { "update", [&] { Click("UpdatePageButton"); } },
+        { "undo", [&] { Run("Undo1"); } },
+        { "undo", [&] { Run("Undo1"); } },
+        { "redo", [&] { Run("Redo1"); } },
+        { "next", [&] { Click("NextFrameButton"); } },
+        { "previous", [&] { Click("PreviousFrameButton"); } },
+        { "move", [&] { Click("MoveDownButton"); } },
+        { "delete",
+            [&] {
+                if (Strip().ImageCount() > 1)
+                    Click("DeletePageButton");
+            } },
+        { "save", [&] { SaveAs("b.tif"); } },
+    };
+    for (unsigned seed = 0; seed < 4; ++seed) {
+        std::mt19937 random(seed);
+        TZidarUdMIO hub;
+        for (int i = 0; i < 4; ++i)
+            hub.IEMBitmap()->Add(marked(NoisyPicture(20, 10)));
+        ASSERT_TRUE(hub.SaveToFile(Folder.Path("a.tif")));
+        Frame.OpenImageFile(Folder.Path("a.tif"));
+        QString done = QString::number(seed);
+        for (int step = 0; step < 30; ++step) {
+            const auto& [what, run] = steps[random() % std::size(steps)];
+            done += QString(", ") + what;
+            SCOPED_TRACE(done.toStdString());
+            Messages.Answer = random() % 2 ? "Yes" : "No";
+            QList<int> before = marks(Strip().IEMBitmap());
+            const int shown = Strip().SelectedImage();
+            run();
+            QList<int> pages = marks(Strip().IEMBitmap());
+            const int seen = Image().GetPixels(0, 0).b;
+            ASSERT_TRUE(Document().HasEditedPage() || pages[Strip().SelectedImage()] == seen);
+            if (QByteArray(what) == "undo" && pages.size() == before.size()) {
+                before.removeAt(shown);
+                QList<int> others = pages;
+                others.removeAt(shown);
+                ASSERT_EQ(others, before);
+            }
+            pages[Strip().SelectedImage()] = seen;
+            TZidarUdMIO file;
+            ASSERT_TRUE(Document().HasUnsavedWork()
+                || (file.LoadFromFile(Document().FileName()) && marks(*file.IEMBitmap()) == pages));
+        }
+    }
 }
 
 TEST_F(Pages, AScanThatIsPastedIntoOneKeepsItsResolution)
