@@ -114,6 +114,7 @@ TSliderBox::TSliderBox(int decimals, const QString& suffix, QWidget* parent)
     layout->addWidget(fSlider, 1);
     layout->addWidget(fSpinBox);
     setFocusProxy(fSlider);
+    setFocusPolicy(Qt::StrongFocus);
 
     connect(fSlider, &QSlider::valueChanged, this, [this](int steps) { fSpinBox->setValue(steps / fStepsInOne); });
     connect(fSpinBox, &QDoubleSpinBox::valueChanged, this, [this](double value) {

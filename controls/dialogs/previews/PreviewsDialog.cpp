@@ -277,7 +277,8 @@ void TfPreviews::BringUpPage()
         connect(page, &TEffectPage::Edited, this, [this](const TIEImageEffect& effect) { Edit(effect, fEffect); });
         QWidget* last = fPageList;
         for (QWidget* control : page->findChildren<QWidget*>())
-            if (control->focusPolicy() != Qt::NoFocus && !control->focusProxy()) {
+            if (control->focusPolicy() != Qt::NoFocus && control->parentWidget()->focusPolicy() == Qt::NoFocus
+                && control->window() == this) {
                 setTabOrder(last, control); // else behind the buttons, which were made before it
                 last = control;
             }

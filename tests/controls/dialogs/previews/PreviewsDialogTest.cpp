@@ -122,6 +122,23 @@ TEST_F(PreviewsDialog, TabGoesFromTheListToTheSlidersAndThenToTheButtons)
         EXPECT_EQ(form.focusWidget()->objectName(), "ResetButton");
         form.reject();
     });
+    Run(peAll, [](TfPreviews& form) {
+        QListWidget& list = *form.findChild<QListWidget*>();
+        for (int row = 0; row < list.count(); ++row) {
+            list.setCurrentRow(row);
+            list.setFocus();
+            QSet<QWidget*> reached;
+            for (int i = 0; i < 60 && !reached.contains(&list); ++i) {
+                QTest::keyClick(form.focusWidget(), Qt::Key_Tab);
+                reached += form.focusWidget();
+            }
+            for (QWidget* control : form.findChildren<QWidget*>())
+                EXPECT_TRUE(reached.contains(control) || !control->isVisible() || !control->isEnabled()
+                    || control->window() != &form || !(control->focusPolicy() & Qt::TabFocus) || control->focusProxy())
+                    << list.item(row)->text().toStdString() << ": " << control->objectName().toStdString();
+        }
+        form.reject();
+    });
 }
 
 TEST_F(PreviewsDialog, ItGrowsWithTheLetters)
