@@ -35,6 +35,7 @@ public:
     void WhenLoaded(std::function<void()> then);
     static int Moment; // milliseconds
     void ShowSameAs(TPictureView& other); // without decoding it again
+    int Frame() const { return fWish.Frame; }
     void ShowFrame(int number, const TIEBitmap& frame, const QString& error = {}); // another one of the file shown
     void ShowNothing(const QString& note = {});
     void FollowFile(); // loads it again when that has changed; happens by itself where the system tells

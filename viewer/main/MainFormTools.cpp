@@ -21,7 +21,7 @@ void TMainForm1::MakeToolCommands()
         return fPanes->OnThumbview() ? Qt::LeftDockWidgetArea : Qt::RightDockWidgetArea;
     };
     fImageInfo.Select = [this](const QString& path) { fPanes->GoTo(path); };
-    fPanes->PreviewIsOfFile = [this] { return !fMultipage.IsShown(); };
+    fPanes->PreviewIsOfFile = [this] { return !fMultipage.IsShown() && fPreview->Picture().Frame() == 0; };
     fMultipage.OnShown = [this](bool shown) { fStatus->SetFramesShown(shown); };
     AddVideoCommands(fCommands, *fPanes);
     fCommands.Add({

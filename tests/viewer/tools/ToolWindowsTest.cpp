@@ -369,6 +369,13 @@ TEST_F(ToolWindows, DeleteInTheStripWhereOnePageIsSelectedThrowsOutNoFile)
         ASSERT_TRUE(WaitFor([&] { return PreviewPicture().hasFocus(); }));
         Press(Qt::Key_Delete);
         EXPECT_TRUE(QFile::exists(pages));
+        ASSERT_TRUE(WaitFor([&] { return !strip.IsReading(); }));
+        strip.Seek(1);
+        ASSERT_TRUE(WaitFor([&] { return PreviewPicture().Frame() == 1; }));
+        Trigger("MultipageView1"); // the page stays, without the strip
+        PreviewPicture().setFocus();
+        Press(Qt::Key_Delete);
+        EXPECT_TRUE(QFile::exists(pages));
     }
 }
 
