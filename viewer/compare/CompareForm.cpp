@@ -36,13 +36,6 @@ auto ReaderOf(const QString& fileA, const QString& fileB)
     };
 }
 
-// But for what is rounded when a photo is made smaller.
-bool HaveOneShape(QSize a, QSize b)
-{
-    const double across = double(a.width()) * b.height(), down = double(a.height()) * b.width();
-    return std::abs(across - down) <= 0.01 * across;
-}
-
 } // namespace
 
 TCompareForm1::TCompareForm1(QWidget* owner)
@@ -266,13 +259,13 @@ void TCompareForm1::resizeEvent(QResizeEvent* event)
 void TCompareForm1::Compare()
 {
     TZidarUdView &viewA = fSides[0]->View(), &viewB = fSides[1]->View();
-    const QSize size = viewA.BitmapRect().size();
+    const QSize size = viewA.BitmapRect().size(), ownSize = viewB.BitmapRect().size();
     TIEBitmap measured;
-    if (HaveOneShape(size, viewB.BitmapRect().size())) { // then one zoom shows the same in both
-        viewB.Proc().Resample(size.width(), size.height(), rfNone);
-        viewB.Fit();
-    } else {
+    if (size != ownSize) { // it keeps its shape where it is seen, and one zoom shows the same of both
         viewB.Proc().ResampleTo(measured, size.width(), size.height(), rfNone);
+        const QSize shown = ownSize.scaled(size, Qt::KeepAspectRatio).expandedTo({ 1, 1 });
+        viewB.Proc().Resample(shown.width(), shown.height(), rfNone);
+        viewB.Fit();
     }
     const TIEBitmap &a = viewA.CurrentBitmap(), &b = measured.IsEmpty() ? viewB.CurrentBitmap() : measured;
     const TIEImageEquality equality = IEComputeImageEquality(a, b);

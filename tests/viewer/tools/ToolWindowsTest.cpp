@@ -241,7 +241,7 @@ TEST_F(ToolWindows, ComparesTheLaterFavoriteWithTheEarlierInItsSize)
     EXPECT_FALSE(second.IsEmpty());
     form.close();
 
-    form.Open(Picture("wide.png", Qt::red, { 90, 60 }), Picture("tall.png", Qt::red, { 30, 60 }));
+    form.Open(Picture("wide.png", Qt::red, { 90, 60 }), Picture("tall.png", Qt::red, { 60, 120 }));
     EXPECT_EQ(Label(form, "Label16"), "99.9 %");
     EXPECT_EQ(Control<TZidarUdView>(form, "ZidarUdView2").BitmapRect().size(), QSize(30, 60));
     form.close();
