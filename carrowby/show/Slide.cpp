@@ -56,7 +56,7 @@ void Fit(TSlide& slide, TIEBitmap& bitmap, const TIOParams& params)
         reduced ? QSize(params.OriginalWidth, params.OriginalHeight) : QSize(bitmap.Width(), bitmap.Height());
     const QSize stored = IEHasOblongPixels(params) ? IESizeInSquarePixels(pixels, params) : pixels;
     const int orientation = wish.Turn.Upright ? params.EXIF_Orientation : 1;
-    const bool liesOnItsSide = orientation >= 5 && orientation <= 8;
+    const bool liesOnItsSide = IELiesOnItsSide(orientation);
     slide.Quarters = QuartersFor(wish.Turn, liesOnItsSide ? stored.transposed() : stored);
     const bool isTransposed = liesOnItsSide != (slide.Quarters % 2 == 1);
     const auto turned = [isTransposed](QSize size) { return isTransposed ? size.transposed() : size; };

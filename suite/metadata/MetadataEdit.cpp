@@ -6,6 +6,7 @@
 #include "imaging/io/metadata/SeenPictures.h"
 #include "imaging/io/metadata/Twins.h"
 #include "imaging/io/params/IptcFields.h"
+#include "imaging/processing/geometry/Orientation.h"
 #include "imaging/processing/resample/Resample.h"
 #include "platform/FileToRead.h"
 #include "platform/PlainDigits.h"
@@ -272,7 +273,7 @@ QSize ThumbnailSize(const TIOParams& params)
     const int height = int(std::clamp(double(Width) * params.Height / params.Width + 0.5, 1.0, 1e9));
     const QSize size =
         QSize(Width, height).scaled(Width, std::min(height, MostHeight), Qt::KeepAspectRatio).expandedTo({ 1, 1 });
-    return params.EXIF_Orientation >= 5 && params.EXIF_Orientation <= 8 ? size.transposed() : size;
+    return IELiesOnItsSide(params.EXIF_Orientation) ? size.transposed() : size;
 }
 
 } // namespace

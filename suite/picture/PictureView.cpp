@@ -361,8 +361,7 @@ void TPictureView::RotatebyEXIFOrientation()
 
 QSize TPictureView::AsSeen(QSize stored)
 {
-    const int orientation = fWish.Upright ? IO().Params().EXIF_Orientation : 1;
-    const bool wasOnItsSide = orientation >= 5 && orientation <= 8;
+    const bool wasOnItsSide = fWish.Upright && IELiesOnItsSide(IO().Params().EXIF_Orientation);
     return wasOnItsSide != (fWish.Quarters % 2 == 1) ? stored.transposed() : stored;
 }
 

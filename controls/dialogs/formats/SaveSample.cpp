@@ -84,6 +84,7 @@ TTrialSave SaveOnTrial(const TSaveSample& sample, int fileType, std::atomic<bool
 
     auto result = std::make_shared<TIEBitmap>();
     TZidarUdIO reader(*result);
+    reader.Params().SetEnableAdjustOrientation(false); // pages are shown as they are stored, and all else is upright
     StopWith(reader, stop);
     file.seek(0);
     return { file.size(), !stop && reader.LoadFromStream(file, fileType) ? result : nullptr, {} };

@@ -7,6 +7,7 @@
 #include "imaging/io/params/Resolution.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/MemoryTurn.h"
+#include "imaging/processing/geometry/Orientation.h"
 #include "imaging/processing/resample/Resample.h"
 #include "platform/TrimmedBlanks.h"
 #include "platform/desktop/DesktopThumbnails.h"
@@ -24,7 +25,7 @@ TPictureFacts FactsOf(const TIOParams& params, bool upright)
 {
     TPictureFacts facts;
     facts.Size = QSize(params.Width, params.Height);
-    if (upright && params.EXIF_Orientation >= 5 && params.EXIF_Orientation <= 8)
+    if (upright && IELiesOnItsSide(params.EXIF_Orientation))
         facts.Size.transpose();
     facts.Taken = EXIF_DateTimeOriginal2(params);
     facts.Camera = QString::fromUtf8(params.EXIF_Model).trimmed();

@@ -60,7 +60,7 @@ TIEMetadataBlocks IEMetadataToWrite(TIOParams& params, QByteArrayView colors)
 
 bool IEWillTurnSideways(const TIOParams& params)
 {
-    return params.EnableAdjustOrientation && params.TIFF_Orientation >= 5 && params.TIFF_Orientation <= 8;
+    return params.EnableAdjustOrientation && IELiesOnItsSide(params.TIFF_Orientation);
 }
 
 QSize IESizeToLoad(const TIOParams& params, QSize size)

@@ -5,6 +5,11 @@
 
 class TIEBitmap;
 
+constexpr bool IELiesOnItsSide(int orientation)
+{
+    return orientation >= 5 && orientation <= 8;
+}
+
 // Turns an image upright by its EXIF orientation, 1 to 8; other values change nothing.
 void IEApplyEXIFOrientation(TIEBitmap& bitmap, int orientation);
 // The other way: from an upright image to the one that is stored beside the orientation.
