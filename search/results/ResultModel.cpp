@@ -152,7 +152,7 @@ TResultModel::TSorter TResultModel::Sorter() const
 const std::vector<TColumnDesign>& TResultModel::Columns() const
 {
     static const QString date = UsualDateText();
-    static const std::vector<TColumnDesign> columns = { { tr("Name"), 200, true },
+    static const std::vector<TColumnDesign> columns = { { tr("Name"), 200, true, false, "IMG_20260715_10.jpg" },
         { tr("Size"), 80, true, false, "99,999 KB" }, { tr("Type"), 120, true, false, "JPEG image" },
         { tr("Modified"), 120, true, false, date }, { tr("Attributes"), 60, true },
         { tr("Accessed"), 180, false, false, date }, { tr("Created"), 120, false, false, date },
