@@ -77,11 +77,11 @@ public:
             if (IsOneOf(*property, BehindThePicture) || (!fChange.IsNone() && HoldsPicture(*property))
                 || (IsOneOf(*property, OtherRegions) && !fChange.ShowsTheWhole()))
                 fPacket.Remove(*property);
+        SetNumber({ Xmp::Tiff, "Orientation" }, orientation); // also where the picture was turned back to how it was
         if (fChange.IsNone())
             return;
         for (const auto& [name, isHeight] : Sizes)
             SetNumber(name, isHeight ? fSize.height() : fSize.width());
-        SetNumber({ Xmp::Tiff, "Orientation" }, orientation);
         if (fChange.Pixels)
             fPacket.Remove(TextsInPicture);
         MendRegions();

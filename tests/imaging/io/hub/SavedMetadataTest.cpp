@@ -181,6 +181,10 @@ TEST_F(SavedMetadata, WhatIsEditedIsTheSameInXmp)
         EXPECT_EQ(texts(Stars), QStringList("5")) << name;
         EXPECT_EQ(texts(Caption), QStringList("New")) << name;
         EXPECT_EQ(texts(Side), QStringList("1")) << name;
+        ASSERT_TRUE(IO.LoadFromFile(old, false));
+        Params.SetOrientationApplied(); // and turned back to how it lies in the file
+        Saved(name);
+        EXPECT_EQ(texts(Side), QStringList("1")) << name;
     }
 
     // Its pixels stay as they are.
