@@ -371,7 +371,8 @@ void TShow::Refresh()
         return;
     if (fShown.Wish.Target == TargetSizes() && (!VolumeAnswers(ShownImage()) || fShown.File.IsUntouched()))
         return;
-    Reload(fShown.Wish.Turn, [this](const TSlide& slide) {
+    const bool isSame = TPictureFile(fShown.File).Find(); // else somebody has turned it for good, say
+    Reload(isSame ? fShown.Wish.Turn : UsualTurn(), [this](const TSlide& slide) {
         if (!slide.Picture.isNull())
             Present(slide, false);
     });

@@ -5,6 +5,7 @@
 #include "controls/widgets/ColorButton.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/libjpeg/JpegWarnings.h"
+#include "imaging/io/metadata/StoredImage.h"
 #include "imaging/processing/geometry/Orientation.h"
 #include "imaging/processing/geometry/Rotate.h"
 #include "platform/Stopped.h"
@@ -13,6 +14,7 @@
 #include "suite/picture/ZoomCommands.h"
 
 #include <QElapsedTimer>
+#include <QFile>
 #include <QFileInfo>
 #include <QPainter>
 
@@ -23,6 +25,16 @@ QElapsedTimer StartedClock()
     QElapsedTimer clock;
     clock.start();
     return clock;
+}
+
+// The image data of a file and how they lie, which writing other metadata leaves alone.
+QByteArray LookOf(const QString& path)
+{
+    QFile file(path);
+    TZidarUdIO io;
+    return VolumeAnswers(path) && io.ParamsFromFile(path)
+        ? StoredImageOf(file) + QByteArray::number(io.Params().TIFF_Orientation)
+        : QByteArray();
 }
 
 } // namespace
@@ -96,6 +108,8 @@ void TPictureView::ReadAgain()
 // A picture that is read again stays in sight until then, as sharp, and keeps its zoom and place.
 void TPictureView::Read()
 {
+    if (const QByteArray look = fWish.Quarters == 0 ? fLook : LookOf(Path()); look != fLook && !look.isEmpty())
+        fWish.Quarters = 0; // somebody has turned it for good, say
     fStamp = IEStampOfFile(Path());
     const TFileId named = IEIdOfFile(Path());
     if (IsLoading())
@@ -167,8 +181,8 @@ void TPictureView::ShowSameAs(TPictureView& other)
 {
     const TIEPaintLock lock(*this);
     StopReading();
-    std::tie(fWish, fStamp, fId, fNote, fError) =
-        std::tie(other.fWish, other.fStamp, other.fId, other.fNote, other.fError);
+    std::tie(fWish, fLook, fStamp, fId, fNote, fError) =
+        std::tie(other.fWish, other.fLook, other.fStamp, other.fId, other.fNote, other.fError);
     if (!Path().isEmpty())
         WatchFolder();
     CurrentBitmap().AssignEx(other.CurrentBitmap());
@@ -336,6 +350,8 @@ void TPictureView::Rotate(int quarters)
         return WhenLoaded([=, this] { Rotate(quarters); });
     if (IsEmpty())
         return;
+    if (fWish.Quarters == 0)
+        fLook = LookOf(Path());
     TPictureWish turned = fWish;
     turned.Quarters = (turned.Quarters + quarters) % 4;
     Turn(turned, IETurnedPlaces(quarters, BitmapRect().size()),

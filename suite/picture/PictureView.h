@@ -79,6 +79,7 @@ private:
     const TPictureOptions& fOptions;
     TZoomCommands* fZoom;
     TPictureWish fWish;
+    QByteArray fLook; // of the file whose picture was turned here
     TFileStamp fStamp;
     TFileId fId; // of what is seen; while nothing is, of what is to be
     TFolderWatch fWatch;

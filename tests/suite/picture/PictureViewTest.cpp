@@ -82,6 +82,10 @@ TEST(PictureView, TurnsGiveTheSamePictureWhenTheFileIsReadAgain)
         const QImage turned = view.CurrentBitmap().ToQImage().copy();
         ASSERT_TRUE(view.Load({ path }));
         EXPECT_TRUE(view.CurrentBitmap().ToQImage() == turned) << orientation;
+
+        io.Params().SetOrientation(orientation % 8 + 1); // another program turns the file
+        ASSERT_TRUE(io.InjectJpegEXIF(path) && view.Load({ path }) && upright.Load({ .Path = path, .Upright = true }));
+        EXPECT_TRUE(view.CurrentBitmap().ToQImage() == upright.CurrentBitmap().ToQImage()) << orientation;
     }
 }
 
@@ -271,10 +275,11 @@ TEST(PictureView, APhotoThatIsReadAgainStaysSharpAndInItsPlace)
         view.CenterOn({ 150, 200 });
         EXPECT_TRUE(WaitFor([&] { return !view.Picture().isNull() && view.IsPhotoRead(); }));
         const QImage sharp = view.Picture();
-        QFile file(path);
-        ASSERT_TRUE(file.open(QIODevice::Append));
-        file.write("rated");
-        file.close();
+        TZidarUdIO rated;
+        ASSERT_TRUE(rated.ParamsFromFile(path));
+        rated.Params().EXIF_HasEXIFData = true;
+        rated.Params().EXIF_XPRating = zoom / 20;
+        ASSERT_TRUE(rated.InjectJpegEXIF(path));
         view.FollowFile();
         EXPECT_EQ(view.Picture(), sharp) << zoom;
         options.JpegScale = zoom == 100 ? ioJPEG_HALF : ioJPEG_QUARTER;
