@@ -9,6 +9,7 @@
 #include "editor/document/Frame.h"
 #include "editor/document/Pages.h"
 #include "editor/files/FileContents.h"
+#include "imaging/io/metadata/TrueRecord.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/streams/MemoryTurn.h"
@@ -392,6 +393,8 @@ private:
                 step.RunOnFile(document.FileName());
             }
             fFrame.Edit(step.Caption, [&](TZidarUdProc& proc) { step.Run(proc, document.IO().Params()); });
+            if (step.Caption.isEmpty() && !step.RunOnFile) // it changes only the record
+                document.NoteUnsavedWork();
         }
     }
 
@@ -489,6 +492,8 @@ private:
         *source.Image->IEBitmap() = document.Flattened();
         document.TakeNewMetadata(document.IO().Params());
         source.Image->AssignParams(document.IO());
+        if (document.Pages())
+            IEForgetOtherPicture(source.Image->Params(), *source.Image->IEBitmap());
         if (TIOParams& record = source.Image->Params(); record.EXIF_Bitmap && !record.EXIF_IsThumbnailChosen)
             record.UpdateEXIFThumbnail(ThumbnailEdge, ThumbnailEdge, rfTriangle, true); // that is of the last save
         source.FrameCount = document.Pages() ? document.PageStrip()->ImageCount() : 1;
@@ -528,7 +533,9 @@ private:
             JpegLosslessTransformFile(document.FileName(), LosslessOptionsFor(document.FileName()));
         fWritten += result.Path;
         Remark(document.FileName(), result.Remark());
-        if (document.HasUnsavedWork())
+        const bool isEdited = document.HasUnsavedWork();
+        document.LoseFile(result.Path);
+        if (isEdited)
             return;
         TZidarUdIO transformed;
         if (!transformed.LoadFromFile(result.Path))

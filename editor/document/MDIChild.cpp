@@ -60,11 +60,12 @@ void DrawEdge(QPainter& painter, const TZidarUdView& view)
 {
     const double ratio = view.devicePixelRatioF();
     const QRect page((view.FromImage({}) * ratio).toPoint(), IEShownSize(view.PageSize(), view.Zoom() / 100));
+    if (page.isEmpty())
+        return;
     painter.save();
     painter.scale(1 / ratio, 1 / ratio);
-    painter.setPen(QColor(170, 170, 170));
-    if (!page.isEmpty())
-        painter.drawRect(page.adjusted(-1, -1, 0, 0));
+    for (const QRect& side : QRegion(page.adjusted(-1, -1, 1, 1)) - page) // rounded as the picture is, unlike a line
+        painter.fillRect(side, QColor(170, 170, 170));
     painter.restore();
 }
 
@@ -363,6 +364,12 @@ void TMDIChild::CheckFiles(const QStringList& written)
     Q_EMIT StateChanged();
 }
 
+void TMDIChild::LoseFile(const QString& path)
+{
+    fWork.LoseFile(path);
+    Q_EMIT StateChanged();
+}
+
 void TMDIChild::ShowNewFile(const QStringList& written)
 {
     const QString path = FileName();
@@ -371,7 +378,10 @@ void TMDIChild::ShowNewFile(const QStringList& written)
         EndEditing();
     const bool isEdited = HasUnsavedWork();
     CheckFiles(written);
-    if (!isWritten || isEdited || !HasUnsavedWork())
+    if (!isWritten)
+        return;
+    LoseFile(path);
+    if (isEdited)
         return;
     const TSavedWork before = std::exchange(fWork, {});
     try {

@@ -54,7 +54,9 @@ public:
     bool HasUnsavedWork() const { return !fWork.IsSaved(); }
     void NoteUnsavedWork(); // that undo doesn't know
     void CheckFiles(const QStringList& written); // its own may have been there
-    void ShowNewFile(const QStringList& written); // the same, but without unsaved work it shows what is there now
+    void LoseFile(const QString& path); // to another picture, also if only its orientation tells
+    // The same where its own is among those `written`. Without unsaved work it shows the new picture.
+    void ShowNewFile(const QStringList& written);
     void CountAsSaved();
     bool HasEditedPage() const { return !fWork.IsInPage(); } // the one that is shown doesn't hold all that is
     void CountAsInPage() { fWork.CountAsInPage(); }

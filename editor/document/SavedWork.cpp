@@ -146,6 +146,14 @@ void TSavedWork::SaveAs(const QString& path, const TIESavedFile& written, bool i
     CheckFile(path);
 }
 
+void TSavedWork::LoseFile(const QString& path)
+{
+    for (TMoment& moment : fMoments) {
+        moment.IsInFile &= moment.Picture->Whole.Path() != path;
+        moment.IsInSource &= moment.Picture->Source.Path() != path;
+    }
+}
+
 void TSavedWork::CheckFile(const QString& path)
 {
     for (TMoment& moment : fMoments)

@@ -51,6 +51,7 @@ public:
     void CountAsRead(bool isWhole); // from there
     void CountAsInPage(); // with all the edits that led here: undo and redo among them change the page, too
     void CheckFile(const QString& path); // where another picture may have taken the place of one of these
+    void LoseFile(const QString& path); // where one has
 
 private:
     struct TMoment

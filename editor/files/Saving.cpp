@@ -11,6 +11,7 @@
 #include "editor/options/Options.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/icc/IccProfile.h"
+#include "imaging/io/metadata/TrueRecord.h"
 #include "imaging/io/params/ParamDefaults.h"
 #include "imaging/io/registry/FileFormats.h"
 #include "imaging/io/registry/Formats.h"
@@ -223,6 +224,7 @@ TWritten SaveOnlyPage(const TMDIChild& document, TZidarUdMIO& hub, const QString
     page.Params->Assign(*hub.Params(0));
     page.Params->SetImageIndex(0);
     document.TakeNewMetadata(*page.Params);
+    IEForgetOtherPicture(*page.Params, page);
     TZidarUdIO writer(page);
     writer.Replaced = hub.Replaced;
     return SaveBeside(document, writer, path);

@@ -345,6 +345,15 @@ constexpr void (*RowsOfAll[])(const TSubject& subject) = { MendColorSpace, MendE
 
 } // namespace
 
+void IEForgetOtherPicture(TIOParams& params, const TIEBitmap& picture)
+{
+    if (!picture.Change.IsAnother)
+        return;
+    params.ResetInfo();
+    if (picture.ColorProfile)
+        params.InputICCProfile() = *picture.ColorProfile;
+}
+
 void IEMovePlacesBack(TIOParams& params, const TIEPictureChange& change)
 {
     if (!change.Move || change.KeepsPlaces())

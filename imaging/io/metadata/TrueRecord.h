@@ -19,6 +19,9 @@ std::unique_ptr<TIOParams> IETrueRecord(const TIOParams& params, const TIELayerL
 std::unique_ptr<TIOParams> IETrueRecord(
     const TIOParams& params, const TIEPictureChange& change, const TIEBitmap& preview, QSize size);
 
+// Of a page that has got another picture: names, place and dates are those of the one before.
+void IEForgetOtherPicture(TIOParams& params, const TIEBitmap& picture);
+
 // What a record tells of places in a picture that was saved after a change goes back to where they were before.
 void IEMovePlacesBack(TIOParams& params, const TIEPictureChange& change);
 

@@ -221,11 +221,8 @@ void TZidarUdMIO::SaveFrame(
     TIOParams params(&bitmap);
     params.Assign(*Params(index));
     const bool sharesRecord = fileType == ioDICOM; // with the patient's other pictures
-    if (bitmap.Change.IsAnother && !sharesRecord) { // its names, place and dates are the old picture's
-        params.ResetInfo();
-        if (bitmap.ColorProfile)
-            params.InputICCProfile() = *bitmap.ColorProfile;
-    }
+    if (!sharesRecord)
+        IEForgetOtherPicture(params, bitmap);
     const QScopedValueRollback dither(bitmap.DitherMethod, DefaultDitherMethod);
     TIEBitmap copy;
     if (const TIEBitmap* image = IEPrepareToWrite(bitmap, copy, fileType, params, AutoConvertFormat, progress)) {

@@ -946,6 +946,34 @@ TEST_F(Batch, ALosslessTurnKeepsUnsavedEdits)
     EXPECT_EQ(Load("b_LosslessTransform.jpg")->IEBitmap()->Width(), 16);
 }
 
+// Then only its orientation becomes another.
+TEST_F(Batch, ALosslessTurnBackToHowThePhotoIsStoredMakesAnotherPictureOfItsFile)
+{
+    const QString path = Write("a.jpg", NoisyPicture(48, 16), [](TIOParams& params) {
+        params.EXIF_HasEXIFData = true;
+        params.SetOrientation(8);
+    });
+    TMDIChild& photo = Frame.OpenImageFile(path);
+    EXPECT_EQ(photo.View().CurrentBitmap().Width(), 16);
+    Messages.Answer = "Replace";
+    RunBatch({ "Lossless" }, [](QDialog& dialog) {
+        Choose(dialog, "Rotate image 90 degrees clockwise.");
+        Control<QAbstractButton>(dialog, "KeepOriginalCheckBox").click();
+    });
+    EXPECT_EQ(photo.View().CurrentBitmap().Width(), 48);
+    photo.Undo();
+    EXPECT_TRUE(photo.HasUnsavedWork());
+    SaveAs("b.jpg");
+    EXPECT_EQ(Load("b.jpg")->IEBitmap()->Width(), 16);
+    photo.close();
+
+    TMDIChild& again = Frame.OpenImageFile(path);
+    ASSERT_TRUE(QFile::remove(path) && QFile::copy(Folder.Path("b.jpg"), path));
+    again.ShowNewFile({ path });
+    EXPECT_EQ(again.View().CurrentBitmap().Width(), 16);
+    EXPECT_FALSE(again.HasUnsavedWork());
+}
+
 TEST_F(Batch, UndoOfALosslessTurnBringsBackTheRecordToo)
 {
     constexpr int TurnedByTag = 6;

@@ -473,6 +473,17 @@ TEST_F(Pages, TheOnlyOneCanBeAPhoto)
     SaveAs("b.jpg");
     EXPECT_EQ(Messages.Texts.size(), 1);
     EXPECT_FALSE(QFile::exists(Folder.Path("b.jpg")));
+
+    TIOParams& old = *Strip().MIO().Params(0);
+    old.EXIF_HasEXIFData = true;
+    old.EXIF_Artist = "who took the page before";
+    Click("DeletePageButton");
+    ASSERT_TRUE(IECopyBitmapToClipboard(NoisyPicture(30, 20), true, true, {}, {}, clWhite, {}));
+    Click("PastePageButton");
+    SaveAs("c.jpg");
+    ASSERT_TRUE(photo.LoadFromFile(Folder.Path("c.jpg")));
+    EXPECT_EQ(photo.IEBitmap()->Width(), 30);
+    EXPECT_EQ(photo.Params().EXIF_Artist, QString());
 }
 
 // Each picture has a mark of its own in its first pixel.
