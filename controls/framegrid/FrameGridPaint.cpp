@@ -242,7 +242,7 @@ void TZidarUdMView::PaintTexts(QPainter& painter, int index, QPoint corner, int 
             painter.setPen(fTextBackground.lightness() > 127 ? Qt::black : Qt::white);
         }
         painter.drawText(line.translated(corner), Qt::AlignCenter | Qt::TextSingleLine,
-            painter.fontMetrics().elidedText(OneLine(text), Qt::ElideMiddle, line.width()));
+            ShortName(painter.fontMetrics(), OneLine(text), line.width()));
     };
     draw(fLayout.Info, texts.Info);
     draw(fLayout.Bottom, texts.Bottom);

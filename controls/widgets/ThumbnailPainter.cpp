@@ -1,6 +1,7 @@
 #include "controls/widgets/ThumbnailPainter.h"
 
 #include <QPainter>
+#include <QRegularExpression>
 #include <QStyle>
 
 QRect PaintThumbnail(
@@ -23,4 +24,10 @@ QRect PaintThumbnail(
     painter.drawRect(QRectF(place).adjusted(-0.5, -0.5, 0.5, 0.5));
     painter.restore();
     return place;
+}
+
+QString ShortName(const QFontMetrics& metrics, const QString& name, int width)
+{
+    static const QRegularExpression number("(19|20)\\d{6}|^\\w{4}\\d{4}\\.\\w+$");
+    return metrics.elidedText(name, name.contains(number) ? Qt::ElideLeft : Qt::ElideMiddle, width);
 }

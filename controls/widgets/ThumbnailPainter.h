@@ -3,6 +3,7 @@
 
 #include <QRect>
 
+class QFontMetrics;
 class QImage;
 class QPainter;
 class QPalette;
@@ -11,3 +12,7 @@ class QPalette;
 // AlignBottom. Answers where the picture stands.
 QRect PaintThumbnail(
     QPainter& painter, const QImage& image, const QRect& area, Qt::Alignment standing, const QPalette& palette);
+
+// For lists of files: shortened in its middle, but where a number tells photos apart, as in "PXL_20260715_102233.jpg"
+// and "DSC01003.jpg", at its beginning.
+QString ShortName(const QFontMetrics& metrics, const QString& name, int width);

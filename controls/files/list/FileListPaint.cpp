@@ -9,7 +9,6 @@
 #include <QHeaderView>
 #include <QPaintEvent>
 #include <QPainter>
-#include <QRegularExpression>
 
 namespace {
 
@@ -18,14 +17,6 @@ constexpr int Rounding = 4;
 constexpr int LargestIcon = 64;
 constexpr int SmallestSign = 10; // of a damaged file
 constexpr int LargestSign = 28;
-
-// Shortened in its middle, but where a number tells photos apart, as in "PXL_20260715_102233.jpg" and "DSC01003.jpg",
-// at its beginning.
-QString ShortName(const QFontMetrics& metrics, const QString& name, int width)
-{
-    static const QRegularExpression number("(19|20)\\d{6}|\\d{4}\\.\\w+$");
-    return metrics.elidedText(name, name.contains(number) ? Qt::ElideLeft : Qt::ElideMiddle, width);
-}
 
 } // namespace
 
