@@ -9,6 +9,7 @@
 #include "platform/Volumes.h"
 #include "suite/launch/CustomShows.h"
 #include "suite/launch/ListFiles.h"
+#include "suite/picture/FileLook.h"
 
 #include <QApplication>
 #include <QEvent>
@@ -274,8 +275,11 @@ void TShow::Rotate(int quarters)
 
 void TShow::Turn(const TTurn& turn)
 {
-    if (std::exchange(fTurn, turn) == turn)
+    if (fTurn == turn)
         return;
+    if (fTurn == UsualTurn())
+        fLook = LookOfFile(ShownImage());
+    fTurn = turn;
     fTimer.Stop();
     fLeaving = {};
     Reload(turn, [this](const TSlide& slide) {
@@ -371,8 +375,8 @@ void TShow::Refresh()
         return;
     if (fShown.Wish.Target == TargetSizes() && (!VolumeAnswers(ShownImage()) || fShown.File.IsUntouched()))
         return;
-    const bool isSame = TPictureFile(fShown.File).Find(); // else somebody has turned it for good, say
-    Reload(isSame ? fShown.Wish.Turn : UsualTurn(), [this](const TSlide& slide) {
+    const QByteArray look = LookOfFile(ShownImage());
+    Reload(look.isEmpty() || look == fLook ? fShown.Wish.Turn : UsualTurn(), [this](const TSlide& slide) {
         if (!slide.Picture.isNull())
             Present(slide, false);
     });

@@ -5,16 +5,15 @@
 #include "controls/widgets/ColorButton.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/libjpeg/JpegWarnings.h"
-#include "imaging/io/metadata/StoredImage.h"
 #include "imaging/processing/geometry/Orientation.h"
 #include "imaging/processing/geometry/Rotate.h"
 #include "platform/Stopped.h"
 #include "platform/Volumes.h"
+#include "suite/picture/FileLook.h"
 #include "suite/picture/PictureTexts.h"
 #include "suite/picture/ZoomCommands.h"
 
 #include <QElapsedTimer>
-#include <QFile>
 #include <QFileInfo>
 #include <QPainter>
 
@@ -25,16 +24,6 @@ QElapsedTimer StartedClock()
     QElapsedTimer clock;
     clock.start();
     return clock;
-}
-
-// The image data of a file and how they lie, which writing other metadata leaves alone.
-QByteArray LookOf(const QString& path)
-{
-    QFile file(path);
-    TZidarUdIO io;
-    return VolumeAnswers(path) && io.ParamsFromFile(path)
-        ? StoredImageOf(file) + QByteArray::number(io.Params().TIFF_Orientation)
-        : QByteArray();
 }
 
 } // namespace
@@ -108,8 +97,8 @@ void TPictureView::ReadAgain()
 // A picture that is read again stays in sight until then, as sharp, and keeps its zoom and place.
 void TPictureView::Read()
 {
-    if (const QByteArray look = fWish.Quarters == 0 ? fLook : LookOf(Path()); look != fLook && !look.isEmpty())
-        fWish.Quarters = 0; // somebody has turned it for good, say
+    if (const QByteArray look = fWish.Quarters == 0 ? fLook : LookOfFile(Path()); look != fLook && !look.isEmpty())
+        fWish.Quarters = 0;
     fStamp = IEStampOfFile(Path());
     const TFileId named = IEIdOfFile(Path());
     if (IsLoading())
@@ -351,7 +340,7 @@ void TPictureView::Rotate(int quarters)
     if (IsEmpty())
         return;
     if (fWish.Quarters == 0)
-        fLook = LookOf(Path());
+        fLook = LookOfFile(Path());
     TPictureWish turned = fWish;
     turned.Quarters = (turned.Quarters + quarters) % 4;
     Turn(turned, IETurnedPlaces(quarters, BitmapRect().size()),
