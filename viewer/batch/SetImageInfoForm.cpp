@@ -13,6 +13,7 @@
 
 #include <QBoxLayout>
 #include <QMessageBox>
+#include <QPointer>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QStringListModel>
@@ -97,6 +98,7 @@ QStringList TSetImageInfoForm::Execute(const QList<TFile>& files)
     }
     fProgress->setFormat(leftOut == 0 ? "%p%" : tr("%p% - Left out, since they aren't JPEG files: %1").arg(leftOut));
     ShowCounts();
+    setProperty("firstFocus", QVariant::fromValue(QPointer(fTopPanel->currentWidget()))); // not the one behind it
     return Open(files, 600);
 }
 
