@@ -264,7 +264,7 @@ void TCompareForm1::Compare()
     if (size != ownSize) { // it keeps its shape where it is seen, and one zoom shows the same of both
         viewB.Proc().ResampleTo(measured, size.width(), size.height(), rfNone);
         const QSize shown = ownSize.scaled(size, Qt::KeepAspectRatio).expandedTo({ 1, 1 });
-        viewB.Proc().Resample(shown.width(), shown.height(), rfNone);
+        viewB.Proc().Resample(shown.width(), shown.height(), rfFastLinear);
         viewB.Fit();
     }
     const TIEBitmap &a = viewA.CurrentBitmap(), &b = measured.IsEmpty() ? viewB.CurrentBitmap() : measured;
