@@ -589,7 +589,7 @@ void ShowReport(TEditorFrame& frame, const TBatchReport& report)
 TBatchReport RunBatch(TEditorFrame& frame, const TBatchJob& job)
 {
     const TBatchReport report = TBatchRun(frame, job).Run();
-    frame.ShowNewFiles(report.Renewed);
+    frame.ShowNewFiles(report.Renewed, job.Lossless.has_value());
     frame.CheckFiles(report.Written);
     return report;
 }

@@ -156,10 +156,10 @@ void TEditorFrame::CheckFiles(const QStringList& written)
         document->CheckFiles(written);
 }
 
-void TEditorFrame::ShowNewFiles(const QStringList& written)
+void TEditorFrame::ShowNewFiles(const QStringList& written, bool areTurned)
 {
     for (TMDIChild* document : QList(fDocuments))
-        document->ShowNewFile(written);
+        document->ShowNewFile(written, areTurned);
     RefreshControls();
 }
 

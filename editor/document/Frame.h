@@ -47,7 +47,7 @@ public:
     // After each command that writes files: a document whose file was replaced holds the only copy of its picture.
     void CheckFiles(const QStringList& written);
     // The same where they are made of such pictures, as by a batch: a document without unsaved work shows its new file.
-    void ShowNewFiles(const QStringList& written);
+    void ShowNewFiles(const QStringList& written, bool areTurned = false);
 
     // Each makes a window and activates it. Without a name it is called "New" and a number.
     TMDIChild& OpenImageFile(const QString& path); // throws with the reason

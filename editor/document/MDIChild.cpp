@@ -370,7 +370,7 @@ void TMDIChild::LoseFile(const QString& path)
     Q_EMIT StateChanged();
 }
 
-void TMDIChild::ShowNewFile(const QStringList& written)
+void TMDIChild::ShowNewFile(const QStringList& written, bool areTurned)
 {
     const QString path = FileName();
     const bool isWritten = written.contains(path);
@@ -378,10 +378,9 @@ void TMDIChild::ShowNewFile(const QStringList& written)
         EndEditing();
     const bool isEdited = HasUnsavedWork();
     CheckFiles(written);
-    if (!isWritten)
-        return;
-    LoseFile(path);
-    if (isEdited)
+    if (isWritten && areTurned)
+        LoseFile(path);
+    if (!isWritten || isEdited || !HasUnsavedWork())
         return;
     const TSavedWork before = std::exchange(fWork, {});
     try {

@@ -55,8 +55,8 @@ public:
     void NoteUnsavedWork(); // that undo doesn't know
     void CheckFiles(const QStringList& written); // its own may have been there
     void LoseFile(const QString& path); // to another picture, also if only its orientation tells
-    // The same where its own is among those `written`. Without unsaved work it shows the new picture.
-    void ShowNewFile(const QStringList& written);
+    // The same, but without unsaved work it shows what is there now.
+    void ShowNewFile(const QStringList& written, bool areTurned = false);
     void CountAsSaved();
     bool HasEditedPage() const { return !fWork.IsInPage(); } // the one that is shown doesn't hold all that is
     void CountAsInPage() { fWork.CountAsInPage(); }

@@ -187,7 +187,7 @@ void LosslessTransform1Click(TEditorFrame& frame)
     auto& form = OwnedWindow<TLossLessTransformForm>(frame.Window());
     if (form.Execute(document.FileName()))
         document.close(); // which asks when it has unsaved edits
-    frame.ShowNewFiles(form.Written());
+    frame.ShowNewFiles(form.Written(), true);
 }
 
 void OptimizeGIFImage1Click(TEditorFrame& frame)

@@ -968,8 +968,11 @@ TEST_F(Batch, ALosslessTurnBackToHowThePhotoIsStoredMakesAnotherPictureOfItsFile
     photo.close();
 
     TMDIChild& again = Frame.OpenImageFile(path);
-    ASSERT_TRUE(QFile::remove(path) && QFile::copy(Folder.Path("b.jpg"), path));
-    again.ShowNewFile({ path });
+    TZidarUdIO record;
+    ASSERT_TRUE(record.ParamsFromFile(path));
+    record.Params().SetOrientation(8);
+    ASSERT_TRUE(record.InjectJpegEXIF(path));
+    again.ShowNewFile({ path }, true);
     EXPECT_EQ(again.View().CurrentBitmap().Width(), 16);
     EXPECT_FALSE(again.HasUnsavedWork());
 }
