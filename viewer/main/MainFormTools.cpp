@@ -4,6 +4,7 @@
 #include "controls/commands/Messages.h"
 #include "suite/favorites/ImageList.h"
 #include "suite/launch/PathList.h"
+#include "suite/picture/PictureView.h"
 #include "viewer/browsing/BrowsingPanes.h"
 #include "viewer/browsing/BrowsingStatus.h"
 #include "viewer/browsing/Preview.h"
