@@ -275,11 +275,8 @@ void TShow::Rotate(int quarters)
 
 void TShow::Turn(const TTurn& turn)
 {
-    if (fTurn == turn)
+    if (std::exchange(fTurn, turn) == turn)
         return;
-    if (fTurn == UsualTurn())
-        fLook = LookOfFile(ShownImage());
-    fTurn = turn;
     fTimer.Stop();
     fLeaving = {};
     Reload(turn, [this](const TSlide& slide) {
@@ -357,10 +354,15 @@ void TShow::Reload(const TTurn& turn, const std::function<void(const TSlide&)>& 
     wish.Target = TargetSizes();
     wish.Turn = turn;
     fReload.Start(
-        [wish, file = fShown.File](TWorker& worker) mutable {
+        [wish, file = fShown.File, before = fShown.Look](TWorker& worker) mutable {
             if (file.Find())
                 wish.Path = file.Path();
-            return PrepareSlide(wish, worker.StopFlag());
+            const QByteArray look = wish.Turn.Quarters == 0 ? QByteArray() : LookOfFile(wish.Path);
+            if (IsOtherLook(before, look))
+                wish.Turn.Quarters = 0;
+            TSlide slide = PrepareSlide(wish, worker.StopFlag());
+            slide.Look = look;
+            return slide;
         },
         done);
 }
@@ -375,8 +377,7 @@ void TShow::Refresh()
         return;
     if (fShown.Wish.Target == TargetSizes() && (!VolumeAnswers(ShownImage()) || fShown.File.IsUntouched()))
         return;
-    const QByteArray look = LookOfFile(ShownImage());
-    Reload(look.isEmpty() || look == fLook ? fShown.Wish.Turn : UsualTurn(), [this](const TSlide& slide) {
+    Reload(fShown.Wish.Turn, [this](const TSlide& slide) {
         if (!slide.Picture.isNull())
             Present(slide, false);
     });

@@ -115,7 +115,6 @@ private:
     TSlide fShown;
     std::optional<TShowSettings> fOwnSettings; // of the picture on the screen; they hold while "Custom" is chosen
     TTurn fTurn; // of the picture on the screen, or as it is about to stand there
-    QByteArray fLook; // of its file when it was turned
     TPictureFile fLeaving; // the one before, unless the user has asked for another
     QDeadlineTimer fReaction; // a key that was on its way at the change means that one too
     int fShownOriginal = -1; // its place in the list as it was given

@@ -51,6 +51,7 @@ struct TSlide
     TPictureFile File;
     QImage Picture; // null after a failure
     QSize Size; // of the file's picture, turned
+    QByteArray Look; // of a file whose picture was turned by a command
     int Quarters = 0; // by which it was turned, counter-clockwise, after it stood upright
     int32_t DominantColor = 0;
     QString Info; // the mask, expanded

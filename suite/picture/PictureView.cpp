@@ -97,9 +97,9 @@ void TPictureView::ReadAgain()
 // A picture that is read again stays in sight until then, as sharp, and keeps its zoom and place.
 void TPictureView::Read()
 {
-    if (const QByteArray look = fWish.Quarters == 0 ? fLook : LookOfFile(Path()); look != fLook && !look.isEmpty())
+    const TFileStamp before = std::exchange(fStamp, IEStampOfFile(Path()));
+    if (fWish.Quarters != 0 && fStamp != before && IsOtherLook(fLook, LookOfFile(Path())))
         fWish.Quarters = 0;
-    fStamp = IEStampOfFile(Path());
     const TFileId named = IEIdOfFile(Path());
     if (IsLoading())
         fId = named;
@@ -339,8 +339,13 @@ void TPictureView::Rotate(int quarters)
         return WhenLoaded([=, this] { Rotate(quarters); });
     if (IsEmpty())
         return;
-    if (fWish.Quarters == 0)
-        fLook = LookOfFile(Path());
+    if (fWish.Quarters == 0) {
+        constexpr int Glance = 100; // milliseconds: on a distant drive it takes longer
+        fLook.clear();
+        fLooking.Start(
+            [path = Path()](TWorker&) { return LookOfFile(path); }, [this](const QByteArray& look) { fLook = look; });
+        fLooking.Finish(Glance);
+    }
     TPictureWish turned = fWish;
     turned.Quarters = (turned.Quarters + quarters) % 4;
     Turn(turned, IETurnedPlaces(quarters, BitmapRect().size()),

@@ -86,7 +86,7 @@ private:
     QString fWatched;
     QString fNote, fError;
     double fSeconds = 0;
-    TBackgroundWork fReading;
+    TBackgroundWork fReading, fLooking;
     QTimer fAsksVolume;
     bool fIsLoading = false; // and has nothing to show yet
     std::deque<std::function<void()>> fWhenLoaded;
