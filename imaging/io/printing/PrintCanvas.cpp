@@ -5,6 +5,8 @@
 #include "imaging/bitmap/Rounding.h"
 #include "imaging/drawing/Canvas.h"
 #include "imaging/io/icc/PictureColors.h"
+#include "imaging/io/printing/Printer.h"
+#include "imaging/processing/analysis/Sample.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "imaging/processing/resample/Resample.h"
 #include "imaging/processing/tone/Levels.h"
@@ -44,6 +46,17 @@ QImage PrintedPixels(const TIEBitmap& bitmap, QSizeF room, double gamma, TResamp
         image = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     IECheckMemory(!image.isNull());
     return image;
+}
+
+// Text and drawings are, and what has the size of JPEG's own tables. A photo takes ten times its room.
+bool IsSmallWithoutLoss(const TIEBitmap& bitmap)
+{
+    constexpr qsizetype LeastTimes = 8, Tables = 600;
+    constexpr int Fastest = 1;
+    TIEBitmap sample = IESampleOf(bitmap);
+    IECheckMemory(sample.SetPixelFormat(ie24RGB));
+    const auto size = qsizetype(sample.RowLen()) * sample.Height();
+    return qCompress(sample.Scanline(0), size, Fastest).size() < size / LeastTimes + Tables;
 }
 
 } // namespace
@@ -107,7 +120,9 @@ void IEPrintBitmap(QPainter& painter, const TIEBitmap& bitmap, const QRectF& box
     if (box.isEmpty() || bitmap.IsEmpty())
         return;
     painter.save();
-    painter.setRenderHints(QPainter::SmoothPixmapTransform | QPainter::LosslessImageRendering);
+    const bool isForFile = dynamic_cast<QPagedPaintDevice*>(painter.device()) && IEPrinter().Queue.isEmpty();
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.setRenderHint(QPainter::LosslessImageRendering, !isForFile || IsSmallWithoutLoss(bitmap));
     painter.drawImage(box, PrintedPixels(bitmap, box.size(), gamma, filter));
     painter.restore();
 }

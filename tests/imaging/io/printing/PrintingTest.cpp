@@ -8,7 +8,9 @@
 #include "tests/support/Pdf.h"
 #include "tests/support/Pictures.h"
 
+#include <QBuffer>
 #include <QPainter>
+#include <QPdfWriter>
 #include <QTemporaryDir>
 
 #include <csignal>
@@ -223,4 +225,28 @@ TEST(PrintedImage, MayHaveAnyPixelFormat)
             EXPECT_LT(qGray(page.pixel(left + 8, y)), 60) << left << ", " << y;
             EXPECT_GT(qGray(page.pixel(left + 25, y)), 240) << left << ", " << y;
         }
+}
+
+TEST(PrintedImage, IsSmallInAFileAndExactOnAPrinter)
+{
+    const TIEBitmap drawing = Plain(300, 300, Red);
+    const TIEBitmap photo = NoisyPicture(300, 300);
+    const struct
+    {
+        const char* Queue;
+        const TIEBitmap& Picture;
+        bool IsExact;
+    } cases[] = { { "", photo, false }, { "", drawing, true }, { "Photo", photo, true } };
+    for (const auto& [queue, picture, isExact] : cases) {
+        IEPrinter() = { .Queue = queue };
+        QBuffer file;
+        file.open(QIODevice::WriteOnly);
+        {
+            QPdfWriter pages(&file);
+            QPainter painter(&pages);
+            IEPrintBitmap(painter, picture, { 0, 0, 1000, 1000 }, 1, rfNone);
+        }
+        EXPECT_NE(file.data().contains("/DCTDecode"), isExact) << queue;
+    }
+    IEPrinter() = {};
 }
