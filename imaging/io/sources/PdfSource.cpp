@@ -18,6 +18,7 @@ namespace {
 constexpr double PointsPerInch = 72, UsualDpi = 200, FinestDpi = 300;
 constexpr double MostPixels = 1e7, MostPixelsOfScan = 2e7;
 constexpr double LongestSide = 1e6;
+constexpr qint64 EnoughForPictures = 1 << 20; // of the file
 // Of the processor. A map takes long, and the user sees it being loaded; but other thumbnails wait for one.
 constexpr int SecondsForSharpPage = 5, SecondsForPage = 30, SecondsForThumbnail = 10;
 
@@ -164,7 +165,7 @@ int TIEPDFSource::Open(QIODevice& stream, TProgressRec& progress)
     if (!module)
         return progress.Abort(module.Problem, iefkUnsupported);
 
-    constexpr qint64 Head = 1024, EnoughForPictures = 1 << 20;
+    constexpr qint64 Head = 1024;
     stream.seek(0);
     const QByteArray start = stream.read(EnoughForPictures);
     const QByteArray head = start.left(Head); // readers allow so much before the header
@@ -211,7 +212,10 @@ void TIEPDFSource::ReadFrame(int index, TIEBitmap* bitmap, TIOParams& params, TP
         progress.AbortDamaged("the page has no size");
         return;
     }
-    const double ownScale = OwnScale(page, ScaleOfScan(page, fPictures));
+    double ofScan = ScaleOfScan(page, fPictures);
+    if (ofScan == 0 && fStream->size() > EnoughForPictures) // its picture may lie behind those that were looked at
+        ofScan = ScaleOfScan(fDocument->PageSize(0), fPictures);
+    const double ownScale = OwnScale(page, ofScan);
     const double scale = bitmap ? ScaleToFit(page, SizeWanted(params), ownScale) : ownScale;
     const QSize own = PixelsOf(page * ownScale), paper = PixelsOf(page);
     params.Width = params.OriginalWidth = own.width();

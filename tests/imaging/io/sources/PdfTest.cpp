@@ -152,6 +152,17 @@ TEST_F(Pdf, ScansKeepTheirSharpness)
     }
 }
 
+TEST_F(Pdf, PagesFarBehindAScanAreAsSharp)
+{
+    for (const auto& [room, width] : { std::pair(0, 167), std::pair(1 << 20, 250) }) {
+        const QByteArray scan = "<</Subtype/Image/Width 2480/Height 3508/Length " + QByteArray::number(room)
+            + ">>stream\n" + QByteArray(room, ' ') + "\nendstream";
+        TZidarUdMIO pages;
+        ASSERT_TRUE(pages.LoadFromFileAuto(Write("a.pdf", Document({}, "/MediaBox[0 0 595 842]", { scan }))));
+        EXPECT_EQ(pages.Params(1)->Width, width);
+    }
+}
+
 TEST_F(Pdf, APageIsSavedWithTheColorsItNeedsAndItsPaper)
 {
     const QByteArray gray = "<</Length 27>>stream\n0.5 g 0 0 100 100 re f     \nendstream";
