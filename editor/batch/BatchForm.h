@@ -54,7 +54,7 @@ private:
         QString("0 5 6 7 8 9 10 15 20 25 30 35 40 45 50 55 60 65 70 75 80 85 90 95 100").split(' ') };
     TListOption fBMP { &fValues, "BMPCompression", tr("BMP Compression"), 0, { "UNCOMPRESSED", "RLE" } };
     TListOption fPCX { &fValues, "PCXCompression", tr("PCX Compression"), 1, { "UNCOMPRESSED", "RLE" } };
-    TListOption fPDF { &fValues, "PDFCompression", tr("PDF Compression"), 5,
+    TListOption fPDF { &fValues, "PDFCompression", tr("PDF Compression"), 2,
         { "PDF_UNCOMPRESSED", "PDF_RLE", "PDF_G4FAX", "PDF_G3FAX2D", "PDF_JPEG", "PDF_LZW" } };
 
     QWidget *fModeGroup, *fSourceBrowse, *fActionsGroup, *fDestinationGroup, *fAddButton, *fListGroup;

@@ -4,8 +4,11 @@
 #include "imaging/documents/pdf/PdfImages.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
+#include "imaging/processing/analysis/Sample.h"
 
 #include <QObject>
+
+#include <map>
 
 namespace {
 
@@ -162,15 +165,26 @@ TOptions DicomOptions()
         When(is(iedcJPEG2000), Number("Rate", tr("Si&ze in %:"), Percent(&P::DICOM_J2000Rate), 1, 100)) };
 }
 
-// Tells what a page in colors gets.
-TValue PdfCompression()
+// With a picture, tells how it would be stored: also where nobody has chosen, which the encoder decides by its pixels.
+TValue PdfCompression(const TIEBitmap* picture)
 {
-    const auto get = [](P& params) {
-        const TIEPixelFormat chosen = IEChosenFormat(params, ioPDF);
-        const bool isBits = chosen ? chosen == ie1g : params.BitsPerSample * params.SamplesPerPixel == 1;
-        return int(isBits ? params.PDF_Compression : IEPDFCompressionOfColors(params.PDF_Compression));
+    const TValue chosen = Field(&P::PDF_Compression);
+    if (!picture || picture->IsEmpty())
+        return chosen;
+    using TSeen = std::map<std::pair<TIEPixelFormat, TIOPDFCompression>, TIOPDFCompression>;
+    const auto seen = std::make_shared<TSeen>();
+    const auto get = [=, sample = IESampleOf(*picture)](P& params) {
+        const auto [stored, isNew] = seen->try_emplace({ IEChosenFormat(params, ioPDF), params.PDF_Compression });
+        if (isNew) {
+            TIEBitmap pixels(sample), copy;
+            TIOParams record;
+            record.Assign(params);
+            const TIEBitmap* const written = IEPrepareToWrite(pixels, copy, ioPDF, record, true, {});
+            stored->second = IEPDFCompressionOf(written ? *written : pixels, params.PDF_Compression);
+        }
+        return int(stored->second);
     };
-    return { get, Field(&P::PDF_Compression).Set };
+    return { get, chosen.Set };
 }
 
 TOptions DocumentOptions(int fileType, TValue compression, int jpeg, TChoices choices)
@@ -182,7 +196,7 @@ TOptions DocumentOptions(int fileType, TValue compression, int jpeg, TChoices ch
 
 } // namespace
 
-std::vector<TFormatOption> FormatOptionsOf(int fileType)
+std::vector<TFormatOption> FormatOptionsOf(int fileType, const TIEBitmap* picture)
 {
     switch (fileType) {
     case ioJPEG:
@@ -216,7 +230,7 @@ std::vector<TFormatOption> FormatOptionsOf(int fileType)
     case ioDICOM:
         return DicomOptions();
     case ioPDF:
-        return DocumentOptions(fileType, PdfCompression(), ioPDF_JPEG,
+        return DocumentOptions(fileType, PdfCompression(picture), ioPDF_JPEG,
             { { ioPDF_JPEG, "JPEG" }, { ioPDF_LZW, "LZW" }, { ioPDF_RLE, tr("Run-length") }, { ioPDF_G4FAX, Fax("4") },
                 { ioPDF_G3FAX2D, Fax("3 (2D)") }, { ioPDF_UNCOMPRESSED, tr("None") } });
     case ioPS:

@@ -65,7 +65,7 @@ void TFormatPanel::Reload()
 {
     while (fForm->rowCount() > 0)
         fForm->removeRow(0);
-    fOptions = FormatOptionsOf(fFileType);
+    fOptions = FormatOptionsOf(fFileType, fSample.Bitmap.get());
     std::erase_if(fOptions, [&](const TFormatOption& option) { return fSimplified && option.IsAdvanced; });
     for (const TFormatOption& option : fOptions)
         fForm->addRow(option.Kind == TFormatOption::Switch ? QString() : option.Label, MakeControl(option));
@@ -100,18 +100,22 @@ QWidget* TFormatPanel::MakeControl(const TFormatOption& option)
     for (const auto& [choice, text] : option.Choices)
         list->addItem(text, choice);
     list->setPlaceholderText(tr("As it was loaded"));
-    list->setCurrentIndex(list->findData(value));
     connect(list, &QComboBox::activated, this, [=](int index) { set(list->itemData(index).toInt()); });
     return list;
 }
 
 void TFormatPanel::OptionsChanged()
 {
-    for (int row = 0; row < fForm->rowCount(); ++row)
-        if (const auto& applies = fOptions[size_t(row)].Applies)
+    for (int row = 0; row < fForm->rowCount(); ++row) {
+        const TFormatOption& option = fOptions[size_t(row)];
+        QWidget* const field = fForm->itemAt(row, QFormLayout::FieldRole)->widget();
+        if (auto* const list = qobject_cast<QComboBox*>(field)) // another option may decide with it
+            list->setCurrentIndex(list->findData(option.Value.Get(*fSample.Params)));
+        if (option.Applies)
             for (const auto role : { QFormLayout::LabelRole, QFormLayout::FieldRole })
                 if (QLayoutItem* item = fForm->itemAt(row, role))
-                    item->widget()->setEnabled(applies(*fSample.Params));
+                    item->widget()->setEnabled(option.Applies(*fSample.Params));
+    }
     if (fLockPreview)
         return Preview();
     ForgetPreview();

@@ -112,8 +112,6 @@ void TBmpReader::FillParams()
         fParams.BMP_Compression = ioBMP_RLE;
     else
         fParams.BMP_Compression = ioBMP_UNCOMPRESSED;
-    if (!IsBlackAndWhite())
-        fParams.PDF_Compression = ioPDF_LZW; // JPEG would blur a drawing
     fParams.UpdateDpi(fHeader.XPixelsPerMeter * 0.0254, fHeader.YPixelsPerMeter * 0.0254);
     fParams.ColorMap = fHeader.Palette;
 }

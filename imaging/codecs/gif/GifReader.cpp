@@ -136,7 +136,6 @@ void TIEGIFReader::ReadParams(TIEBufferedReadStream& input, const TIEGIFFrame& f
     params.Height = params.OriginalHeight = frame.Height;
     params.SamplesPerPixel = 1;
     params.BitsPerSample = std::max(bits, 1);
-    params.PDF_Compression = ioPDF_LZW; // JPEG would blur a drawing
     params.ColorMap.assign(colors.begin(), colors.begin() + (bits ? 1 << bits : 0));
     params.UpdateDpi(dpiResetToDefault);
 }

@@ -90,8 +90,6 @@ void TPngReader::FillParams()
     fParams.Height = fParams.OriginalHeight = fHeader.Height;
     fParams.BitsPerSample = fHeader.ColorType == iepngPalette ? 8 : fHeader.BitDepth;
     fParams.SamplesPerPixel = Samples[fHeader.ColorType];
-    if (fParams.BitsPerSample > 1)
-        fParams.PDF_Compression = ioPDF_LZW; // JPEG would blur a drawing
     fParams.PNG_Interlaced = fHeader.Interlaced;
     fParams.UpdateDpi(fPng.Decomp_getXPixelsPerMeter() * 0.0254, fPng.Decomp_getYPixelsPerMeter() * 0.0254);
 }

@@ -7,7 +7,10 @@
 #include "imaging/codecs/lzw/Lzw.h"
 #include "imaging/codecs/postscript/PsFilters.h"
 #include "imaging/io/params/IOParams.h"
+#include "imaging/processing/analysis/Sample.h"
 #include "imaging/processing/pixels/PixelMaps.h"
+
+#include <QBuffer>
 
 namespace {
 
@@ -144,11 +147,36 @@ std::unique_ptr<TIEPDFStreamObject> SoftMaskOf(const TIEBitmap& bitmap, const st
     return mask;
 }
 
+// Always beside JPEG of one quality: a lower one may be left in the record from a photo that was to be mailed.
+bool IsSmallWithoutLoss(const TIEBitmap& bitmap)
+{
+    constexpr int MostTimes = 2;
+    const TIEBitmap sample = IESampleOf(bitmap);
+    TIOParams usual;
+    usual.JPEG_Quality = 80;
+    const auto size = [&](TIOPDFCompression compression) {
+        QBuffer output;
+        output.open(QIODevice::WriteOnly);
+        TIEPDFDictionaryObject dictionary;
+        TProgressRec progress;
+        TImageCoder { sample, dictionary, output, progress }.Encode(compression, usual);
+        return output.size();
+    };
+    return size(ioPDF_LZW) <= MostTimes * size(ioPDF_JPEG);
+}
+
 } // namespace
 
-TIOPDFCompression IEPDFCompressionOfColors(TIOPDFCompression chosen)
+TIOPDFCompression IEPDFCompressionOf(const TIEBitmap& bitmap, TIOPDFCompression chosen)
 {
-    return chosen == ioPDF_G4FAX || chosen == ioPDF_G3FAX2D ? ioPDF_JPEG : chosen;
+    constexpr int LongestSideOfJPEG = 65500;
+    const bool isFax = chosen == ioPDF_G4FAX || chosen == ioPDF_G3FAX2D;
+    if (bitmap.PixelFormat() == ie1g)
+        return chosen == ioPDF_JPEG ? ioPDF_G3FAX2D : chosen;
+    if (!isFax && chosen != ioPDF_JPEG)
+        return chosen;
+    const bool isTooLong = std::max(bitmap.Width(), bitmap.Height()) > LongestSideOfJPEG;
+    return isTooLong || (isFax && IsSmallWithoutLoss(bitmap)) ? ioPDF_LZW : ioPDF_JPEG;
 }
 
 TIEPDFImage IEEncodePDFImage(
@@ -159,11 +187,9 @@ TIEPDFImage IEEncodePDFImage(
     const bool isBits = bitmap.PixelFormat() == ie1g;
     params.BitsPerSample = isBits ? 1 : 8;
     params.SamplesPerPixel = isBits ? 1 : 3;
-    TIOPDFCompression& compression = params.PDF_Compression;
-    if (!isBits)
-        compression = IEPDFCompressionOfColors(compression);
-    else if (compression == ioPDF_JPEG)
-        compression = ioPDF_G3FAX2D;
+    const TIOPDFCompression compression = IEPDFCompressionOf(bitmap, params.PDF_Compression);
+    if (isBits)
+        params.PDF_Compression = compression;
 
     TIEPDFImage image = { NewImageObject(),
         !isBits && bitmap.HasAlphaChannel(true) ? SoftMaskOf(bitmap, cache) : nullptr };

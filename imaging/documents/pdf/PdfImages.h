@@ -8,8 +8,9 @@
 class TIEBitmap;
 class TIOParams;
 
-// Fax codings are for bits. Without loss, a scan in colors would take several times as much.
-TIOPDFCompression IEPDFCompressionOfColors(TIOPDFCompression chosen);
+// How the picture is stored. Fax codings are for bits: a picture in colours that has one, as all have at first, is
+// stored without loss, unless that takes more than twice the room of JPEG.
+TIOPDFCompression IEPDFCompressionOf(const TIEBitmap& bitmap, TIOPDFCompression chosen);
 
 struct TIEPDFImage
 {
@@ -17,7 +18,8 @@ struct TIEPDFImage
     std::unique_ptr<TIEPDFStreamObject> SoftMask; // where something is transparent
 };
 
-// Compresses as params.PDF_Compression says, straight into `cache`. The record gets what was written: its bits, and
-// a fax coding in place of JPEG for a 1-bit image. After a stop or failure the result is worthless.
+// Compresses as params.PDF_Compression says, straight into `cache`. The record gets the bits that were written, and
+// a fax coding in place of JPEG for a 1-bit image; what nobody has chosen stays open for the next picture. After a stop
+// or failure the result is worthless.
 TIEPDFImage IEEncodePDFImage(
     const TIEBitmap& bitmap, TIOParams& params, const std::shared_ptr<QIODevice>& cache, TProgressRec& progress);

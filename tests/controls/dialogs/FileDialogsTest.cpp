@@ -16,6 +16,7 @@
 #include "tests/support/Pictures.h"
 
 #include <QAbstractButton>
+#include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListView>
@@ -321,6 +322,31 @@ TEST_F(FileDialogs, OptionsGoToAllFramesOrToOne)
     ASSERT_TRUE(saved.LoadFromFile(Folder.filePath("a.tif")));
     EXPECT_NE(saved.Params(1)->TIFF_Compression, ioTIFF_LZW);
     EXPECT_EQ(saved.Params(2)->TIFF_Compression, ioTIFF_LZW);
+}
+
+// What a PDF file does with a picture depends on its pixels, until somebody chooses.
+TEST_F(FileDialogs, WhatNobodyHasChosenIsShownAndStaysOpen)
+{
+    Save.Filter = "PDF (*.pdf)|*.pdf";
+    WhenShown("SaveZidarUdDialog", [](QDialog& dialog) {
+        Type(dialog, "a.pdf");
+        const auto& compression = Control<QComboBox>(dialog, "Compression");
+        EXPECT_EQ(compression.currentText(), "JPEG");
+        Pick(dialog, "Depth", "Black and white");
+        EXPECT_TRUE(compression.currentText().startsWith("Fax"));
+        Pick(dialog, "Depth", "As the image");
+        EXPECT_EQ(compression.currentText(), "JPEG");
+        dialog.accept();
+    });
+    ASSERT_TRUE(Save.Execute(nullptr, IO));
+    EXPECT_EQ(IO.Params().PDF_Compression, TIOParams().PDF_Compression);
+    WhenShown("SaveZidarUdDialog", [](QDialog& dialog) {
+        Type(dialog, "a.pdf");
+        Pick(dialog, "Compression", "LZW");
+        dialog.accept();
+    });
+    ASSERT_TRUE(Save.Execute(nullptr, IO));
+    EXPECT_EQ(IO.Params().PDF_Compression, ioPDF_LZW);
 }
 
 TEST_F(FileDialogs, PagesThatCannotBeWrittenCanBeCopied)
