@@ -125,8 +125,9 @@ private:
     std::shared_ptr<QIODevice> fCache;
 };
 
-// The page for a picture: the record's paper. As long as that is the usual one, which nobody has chosen, a scan keeps
-// the sheet that its resolution tells of, and the paper lies or stands as other pictures do.
+// The page for a picture: the record's paper, which is turned for a scan of the same paper on its side. As long as it
+// is the usual one, which nobody has chosen, a scan keeps the sheet that its resolution tells of, and the paper lies or
+// stands as other pictures do.
 QSize IEPDFPaperFor(QSize picture, const TIOParams& params);
 // Where a picture of so many points goes in the printable area.
 QRect IEPDFPictureRect(QSize picture, const QRect& printable, TIOPDFImageOptions options);

@@ -51,9 +51,13 @@ QSize IEPDFPaperFor(QSize picture, const TIOParams& params)
 {
     constexpr double PointsPerInch = 72;
     const QSize paper(params.PDF_PaperWidth, params.PDF_PaperHeight);
-    if (paper != IEGetPaperDims(iepA4) || params.DpiX < 1 || params.DpiY < 1)
+    if (params.DpiX < 1 || params.DpiY < 1)
         return paper;
     const QSizeF sheet(picture.width() * PointsPerInch / params.DpiX, picture.height() * PointsPerInch / params.DpiY);
+    if (paper != IEGetPaperDims(iepA4)) {
+        const bool isTurned = (sheet.width() > sheet.height()) != (paper.width() > paper.height());
+        return isTurned && IEIsNearly(sheet, paper.transposed()) ? paper.transposed() : paper;
+    }
     if (IEIsNearlyPaper(sheet))
         return sheet.toSize();
     return sheet.width() > sheet.height() ? paper.transposed() : paper;

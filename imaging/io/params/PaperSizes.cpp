@@ -54,15 +54,18 @@ QSize IEGetPaperDims(TIOPDFPaperSize size, TIEPageLayout layout)
     return layout == ielLandscape ? paper.transposed() : paper;
 }
 
-bool IEIsNearlyPaper(QSizeF points)
+bool IEIsNearly(QSizeF points, QSize paper)
 {
     constexpr double Tolerance = 0.03;
-    const auto isNear = [](double side, int paper) { return std::abs(side - paper) <= Tolerance * paper; };
-    const double shorter = std::min(points.width(), points.height());
-    const double longer = std::max(points.width(), points.height());
+    const auto isNear = [](double side, int of) { return std::abs(side - of) <= Tolerance * of; };
+    return isNear(points.width(), paper.width()) && isNear(points.height(), paper.height());
+}
+
+bool IEIsNearlyPaper(QSizeF points)
+{
     return std::ranges::any_of(Papers, [&](const TPaper& paper) {
-        return isNear(shorter, std::min(paper.Width, paper.Height))
-            && isNear(longer, std::max(paper.Width, paper.Height));
+        const QSize size(paper.Width, paper.Height);
+        return IEIsNearly(points, size) || IEIsNearly(points, size.transposed());
     });
 }
 

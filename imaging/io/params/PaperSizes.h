@@ -6,7 +6,8 @@
 // Points are 1/72 inch. A size that isn't in the table is iepUnknown, and 0 x 0.
 TIOPDFPaperSize IEFindPaperSize(int width, int height);
 QSize IEGetPaperDims(TIOPDFPaperSize size, TIEPageLayout layout = ielPortrait);
-bool IEIsNearlyPaper(QSizeF points); // standing or lying, as what a scanner makes of a sheet
+bool IEIsNearly(QSizeF points, QSize paper); // as what a scanner makes of a sheet
+bool IEIsNearlyPaper(QSizeF points); // any of them, standing or lying
 QString IEPaperSizeName(TIOPDFPaperSize size); // "US Letter"
 int IEPixelsToPoints(int pixels); // of a page that takes an image's size: 110 pixels make an inch
 

@@ -104,6 +104,9 @@ TEST(PdfBuilder, PagesHaveThePicturesPaper)
         { "a photo", { 6000, 4000 }, { 72, 72 }, { 595, 842 }, { 842, 595 } },
         { "a portrait", { 4000, 6000 }, { 300, 300 }, { 595, 842 }, { 595, 842 } },
         { "chosen", { 3508, 2480 }, { 300, 300 }, { 612, 792 }, { 612, 792 } },
+        { "a letter, lying", { 3300, 2550 }, { 300, 300 }, { 612, 792 }, { 792, 612 } },
+        { "a letter, standing again", { 2550, 3300 }, { 300, 300 }, { 792, 612 }, { 612, 792 } },
+        { "a lying photo on a letter", { 3000, 2000 }, { 300, 300 }, { 612, 792 }, { 612, 792 } },
     };
     for (const auto& [name, picture, dpi, paper, page] : cases) {
         TIOParams params;
@@ -263,26 +266,41 @@ TEST_F(PdfFiles, HoldManyFramesAndSurviveAStop)
     EXPECT_EQ(ContentOf(Path), file);
 }
 
-TEST_F(PdfFiles, DrawingsStaySharp)
+// Where nobody has chosen, by what a picture shows; the next one in the same document anew.
+TEST_F(PdfFiles, DrawingsStaySharpAndPhotosSmall)
 {
+    const TIEBitmap drawing = Blocks(ie24RGB), fax = Blocks(ie1g);
+    const TIEBitmap photo = PictureOf(300, 300, [](int x, int y) {
+        const auto shade = [=](int channel) { return uint8_t(128 + 90 * std::sin(x / 30.0 + channel) + x * y % 7); };
+        return TRGB { shade(0), shade(1), shade(2) };
+    });
+    const TIEBitmap banner = PictureOf(65501, 1, [](int x, int) { return TRGB { uint8_t(x), 0, 0 }; });
     const struct
     {
         const char* Name;
-        TIEPixelFormat Format;
+        const TIEBitmap& Picture;
         const char* Filter;
-    } files[] = { { "a.png", ie24RGB, "/LZWDecode" }, { "a.gif", ie24RGB, "/LZWDecode" },
-        { "a.bmp", ie24RGB, "/LZWDecode" }, { "a.jpg", ie24RGB, "/DCTDecode" }, { "fax.png", ie1g, "/CCITTFaxDecode" },
-        { "fax.bmp", ie1g, "/CCITTFaxDecode" } };
-    for (const auto& file : files) {
-        SCOPED_TRACE(file.Name);
-        TIEBitmap bitmap = Blocks(file.Format);
-        const QString path = Folder.filePath(file.Name);
-        ASSERT_TRUE(TZidarUdIO(bitmap).SaveToFile(path));
+        TIOPDFCompression Chosen = ioPDF_G4FAX;
+    } cases[] = { { "drawing.png", drawing, "/LZWDecode" }, { "photo.png", photo, "/DCTDecode" },
+        { "photo.bmp", photo, "/DCTDecode" }, { "drawing.gif", drawing, "/LZWDecode" },
+        { "photo.tif", photo, "/DCTDecode" }, { "fax.png", fax, "/CCITTFaxDecode" },
+        { "chosen.png", photo, "/LZWDecode", ioPDF_LZW }, { "chosen.bmp", drawing, "/DCTDecode", ioPDF_JPEG },
+        { "banner.png", banner, "/LZWDecode", ioPDF_JPEG } };
+    TZidarUdIO document;
+    for (const auto& [name, picture, filter, chosen] : cases) {
+        SCOPED_TRACE(name);
+        const QString path = Folder.filePath(name);
+        TIEBitmap original = picture;
+        ASSERT_TRUE(TZidarUdIO(original).SaveToFile(path));
         TZidarUdIO io;
         ASSERT_TRUE(io.LoadFromFile(path));
+        document.IEBitmap()->SwitchTo(*io.IEBitmap());
+        document.Params().PDF_Compression = chosen == ioPDF_G4FAX ? io.Params().PDF_Compression : chosen;
+        document.Params().JPEG_Quality = 10; // left from a photo that was mailed
         for (int time = 0; time < 2; ++time) {
-            ASSERT_TRUE(io.SaveToFile(Path));
-            EXPECT_TRUE(ContentOf(Path).contains(file.Filter)) << time;
+            ASSERT_TRUE(document.SaveToFile(Path));
+            EXPECT_TRUE(ContentOf(Path).contains(filter)) << time;
         }
+        EXPECT_EQ(document.Params().PDF_Compression, chosen);
     }
 }
