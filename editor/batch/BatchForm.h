@@ -55,7 +55,8 @@ private:
     TListOption fBMP { &fValues, "BMPCompression", tr("BMP Compression"), 0, { "UNCOMPRESSED", "RLE" } };
     TListOption fPCX { &fValues, "PCXCompression", tr("PCX Compression"), 1, { "UNCOMPRESSED", "RLE" } };
     TListOption fPDF { &fValues, "PDFCompression", tr("PDF Compression"), 2,
-        { "PDF_UNCOMPRESSED", "PDF_RLE", "PDF_G4FAX", "PDF_G3FAX2D", "PDF_JPEG", "PDF_LZW" } };
+        { "PDF_UNCOMPRESSED", "PDF_RLE", "PDF_G4FAX", "PDF_G3FAX2D", "PDF_JPEG", "PDF_LZW" },
+        { .Hint = tr("With PDF_G4FAX, drawings in colors stay sharp, and photos become JPEG") } };
 
     QWidget *fModeGroup, *fSourceBrowse, *fActionsGroup, *fDestinationGroup, *fAddButton, *fListGroup;
     QLineEdit *fSourceEdit, *fOutputFolder;
