@@ -7,6 +7,7 @@
 #include <QFile>
 #include <QScopeGuard>
 
+#include <array>
 #include <cmath>
 #include <fcntl.h>
 #include <unistd.h>
@@ -138,8 +139,12 @@ bool TRule::HoldsForDate(const QString& text) const
     if (date.isEmpty() || Value.isEmpty())
         return false;
     switch (Operator) {
-    case roContains:
-        return date.contains(Value);
+    case roContains: {
+        constexpr int Year = 0, Month = 4, Hour = 8; // there four digits and more begin: 2007 isn't in July 2020
+        return Value.size() < 4 ? date.contains(Value)
+                                : std::ranges::any_of(std::array { Year, Month, Hour },
+                                    [&](int begin) { return QStringView(date).mid(begin).startsWith(Value); });
+    }
     case roIs:
     case roStartsWith:
         return date.startsWith(Value);

@@ -384,6 +384,10 @@ TEST_F(Search, JudgesPicturesByRules)
         { "Keywords", roStartsWith, "IZMIR", "canon.jpg" },
         { "Keywords", roNotContaining, "boat", "damaged.jpg nikon.jpg pipe.jpg plain.png" },
         { "Date & Time Original", roContains, "2026:07:15", "canon.jpg" },
+        { "Date & Time Original", roContains, "2607", "" }, // the end of the year and the month
+        { "Date & Time Original", roContains, "12", "nikon.jpg" },
+        { "Date & Time Original", roContains, "15.7.", "canon.jpg" },
+        { "Date & Time Original", roContains, "23:59", "nikon.jpg" },
         { "Date & Time Original", roIs, "2026-07-15", "canon.jpg" },
         { "Date & Time Original", roIs, "20260715 10.22.33", "canon.jpg" },
         { "Date & Time Original", roAtLeast, "2026", "canon.jpg" },
