@@ -15,6 +15,7 @@
 #include <QLabel>
 #include <QPointer>
 #include <QPushButton>
+#include <QScreen>
 #include <QStatusBar>
 #include <QTextBoundaryFinder>
 #include <QToolTip>
@@ -24,7 +25,6 @@
 
 namespace {
 
-constexpr qsizetype LinesShown = 10;
 constexpr int LeastWidth = 380; // of a text that is longer
 
 constexpr QChar Break(0x200b); // a space without width
@@ -45,6 +45,22 @@ QString Breakable(const QString& text)
         begin = end;
     }
     return result;
+}
+
+// As many as half the screen has room for: below them stand the buttons.
+qsizetype LinesShown(const QMessageBox& box, const QStringList& lines)
+{
+    constexpr qsizetype Least = 2, Most = 10;
+    const QFontMetrics metrics = box.fontMetrics();
+    int room = box.screen()->availableSize().height() / 2;
+    qsizetype count = 0;
+    for (const QString& line : lines.first(std::min(Most, lines.size()))) {
+        room -= metrics.boundingRect(0, 0, LeastWidth, 0, Qt::TextWordWrap, Breakable(line)).height();
+        if (room < 0 && count >= Least)
+            break;
+        ++count;
+    }
+    return count;
 }
 
 // Whoever copies a path out of the box wants the one that exists.
@@ -180,11 +196,12 @@ void SetMessageTexts(QMessageBox& box, const QString& sentence, const QStringLis
         return lines.first(std::min(count, lines.size()))
             + (more > 0 ? QStringList(QObject::tr("... and %1 more").arg(more)) : QStringList());
     };
-    QStringList shown = first(LinesShown);
-    box.setDetailedText(lines.size() > LinesShown ? first(DetailsShown).join('\n') : QString());
+    const qsizetype count = LinesShown(box, lines);
+    QStringList shown = first(count);
+    box.setDetailedText(lines.size() > count ? first(DetailsShown).join('\n') : QString());
     const auto wraps = [&box](const QString& line) { return box.fontMetrics().horizontalAdvance(line) > LeastWidth; };
     if (lines.size() > 1 && std::ranges::any_of(shown, wraps)) // else nobody sees where one ends
-        for (QString& line : std::span(shown).first(size_t(std::min(lines.size(), LinesShown))))
+        for (QString& line : std::span(shown).first(size_t(count)))
             line = QStringLiteral("\u2022 ") + OneLine(line);
     LeaveBreaksBehind(box);
     box.setTextFormat(Qt::PlainText);

@@ -18,6 +18,7 @@
 #include <QListView>
 #include <QMainWindow>
 #include <QMenuBar>
+#include <QMessageBox>
 #include <QPointer>
 #include <QPushButton>
 #include <QScreen>
@@ -154,11 +155,13 @@ void MakeScrollable(QWidget& window)
         focused->setFocus();
 }
 
-// Each is laid out for a usual screen. Qt alone gives none that wasn't resized more than two thirds of it.
+// Each is laid out for a usual screen. Qt alone gives none that wasn't resized more than two thirds of it. A message
+// wraps its text to the screen only now, and has that size then.
 void KeepOnScreen(QWidget& window)
 {
     constexpr QSize FrameAndTitle(8, 32); // logical pixels
-    if (window.windowFlags() & Qt::FramelessWindowHint || window.isFullScreen() || !window.layout())
+    if (window.windowFlags() & Qt::FramelessWindowHint || window.isFullScreen() || !window.layout()
+        || qobject_cast<QMessageBox*>(&window))
         return;
     const QSize screen = window.screen()->availableSize(), room = screen - FrameAndTitle;
     const QSize least = window.minimumSizeHint().expandedTo(window.minimumSize());

@@ -5,6 +5,8 @@
 #include "tests/controls/files/Fixture.h"
 #include "tests/support/Messages.h"
 
+#include <QScreen>
+
 TEST(Messages, AQuestionAboutManyFilesShowsTen)
 {
     QStringList paths;
@@ -35,6 +37,20 @@ TEST(Messages, ALongNameFitsOnTheScreen)
     ASSERT_TRUE(WaitFor([&] { return box.isActiveWindow(); }));
     QApplication::clipboard()->setText(box.text()); // as its labels do
     EXPECT_EQ(QApplication::clipboard()->text(), "Delete \"" + QString(240, 'm') + "\"?");
+}
+
+TEST(Messages, WithLargeLettersTheButtonsStayOnTheScreen)
+{
+    const QStringList lines(12, "/photos/" + QString("holiday in sweden ").repeated(5) + ".jpg: The image is damaged.");
+    QMessageBox box;
+    QFont large = box.font();
+    large.setPointSize(24);
+    box.setFont(large);
+    SetMessageTexts(box, "Some files could not be written.", lines);
+    EXPECT_GE(box.informativeText().count(".jpg"), 2);
+    EXPECT_EQ(box.detailedText().count(".jpg"), 12);
+    box.show();
+    EXPECT_LT(box.height(), box.screen()->availableSize().height());
 }
 
 TEST(Messages, WhatAClosingWindowTellsIsReadFirst)

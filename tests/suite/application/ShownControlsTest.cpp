@@ -7,6 +7,7 @@
 #include <QFileDialog>
 #include <QGroupBox>
 #include <QLineEdit>
+#include <QMessageBox>
 #include <QPushButton>
 #include <QScreen>
 #include <QSpinBox>
@@ -74,6 +75,16 @@ TEST(ShownControls, ADialogThatIsKeptBeginsOnItsFirstFieldEachTime)
         EXPECT_EQ(dialog.focusWidget(), field);
         EXPECT_EQ(field->selectedText(), "old");
     }
+}
+
+TEST(ShownControls, AQuestionAboutALongNameHasRoomForItsButtons)
+{
+    QMessageBox box(QMessageBox::Warning, "Save As", QString("holiday in sweden ").repeated(14) + "exists. Replace it?",
+        QMessageBox::Yes | QMessageBox::No);
+    PrepareControl(box);
+    box.show();
+    EXPECT_TRUE(box.rect().contains(box.button(QMessageBox::Yes)->geometry())) << box.width() << " x " << box.height();
+    EXPECT_GT(box.height(), 3 * box.button(QMessageBox::Yes)->height());
 }
 
 TEST(ShownControls, ATypedPathIsOpened)
