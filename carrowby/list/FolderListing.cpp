@@ -15,7 +15,7 @@ bool MayBeShown(const QString& name)
 {
     static const QSet<QString> extensions = [] {
         const QStringList& all = ImageExtensions();
-        return QSet<QString>(all.begin(), all.end()) - QSet<QString> { "AVIF", "AVIFS", "JFIF", "PDF" };
+        return QSet<QString>(all.begin(), all.end()) - QSet<QString> { "AVIF", "AVIFS", "IEN", "JFIF", "PDF" };
     }();
     return extensions.contains(IEExtractFileExt(name).mid(1).toUpper()) || IEMayBeUnnamedDICOM(name);
 }

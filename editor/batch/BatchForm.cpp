@@ -50,7 +50,7 @@ QStringList CreateImageList(const QString& folder)
     const QDir directory(folder);
     if (!directory.exists() || !directory.isReadable())
         Fail(QObject::tr("Can't read %1").arg(folder));
-    QStringList extensions = ImageExtensions() + QStringList("IEN");
+    QStringList extensions = ImageExtensions();
     extensions.removeOne("PDF"); // its text would become pixels
     QStringList paths;
     std::vector<TOpenFolder::TItem> items; // also those whose names can't be read: the run says so

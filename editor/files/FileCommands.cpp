@@ -52,9 +52,7 @@ public:
     {
         if (fOpenDialog.Filter.isEmpty()) {
             const QString films = IEVideoPatterns().toLower();
-            fOpenDialog.Filter =
-                ImageDialogFilter() + "ZidarUd Layers (*.ien)|*.ien|" + "Video (" + films + ")|" + films;
-            fOpenDialog.Filter.replace("*.SVG;", "*.SVG;*.IEN;");
+            fOpenDialog.Filter = ImageDialogFilter() + "Video (" + films + ")|" + films;
         }
         if (const TMDIChild* active = fFrame.ActiveMDIChild(); active && !active->FileName().isEmpty())
             fOpenDialog.InitialDir = QFileInfo(active->FileName()).path();
