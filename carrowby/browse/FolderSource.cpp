@@ -150,6 +150,10 @@ QWidget* TFolderSource::MakePage()
             SetFolders(fCurrentFolders->currentText());
     };
     connect(fCurrentFolders->lineEdit(), &QLineEdit::editingFinished, this, take);
+    connect(fCurrentFolders->lineEdit(), &QLineEdit::returnPressed, this, [this] { // also where it names the same
+        if (fShow.Source() == ssCustomShow && !fShow.Running() && !fCurrentFolders->currentText().isEmpty())
+            SetFolders(fCurrentFolders->currentText());
+    });
     connect(fCurrentFolders, &QComboBox::activated, this, [this] { SetFolders(fCurrentFolders->currentText()); });
 
     QToolButton* select = MakeToolButton(fCommands["SelectFolder"], Qt::ToolButtonTextBesideIcon);
@@ -268,6 +272,7 @@ void TFolderSource::ReloadFolders()
 void TFolderSource::List(const TListPlace& after)
 {
     fStartWhenListed = false;
+    fOptions.BringStyleBack();
     fCommands.Window().setCursor(Qt::BusyCursor);
     fComparing.Abandon();
     fListing.Start(Listing(), [this, after, folders = fFolders](const TFolderListing& listing) {

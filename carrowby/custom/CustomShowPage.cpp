@@ -50,11 +50,7 @@ void TCustomShowPage::AddCommands(TCommands& commands)
         { "MarkImage1", tr("&Mark Image"), "bookmark-new", { Qt::Key_Space }, [this] { MarkImage1Click(); },
             [this] { return fShow.HasImage() && !Applied(); } },
         { "CreateCustomButton1", tr("&Apply"), "dialog-ok-apply", {},
-            [this] {
-                Apply(false);
-                if (!fStored.isEmpty()) // else these are images that were just marked
-                    Store();
-            },
+            [this] { fStored.isEmpty() ? Apply(false) : Adopt(false); }, // the former are images that were just marked
             [this] { return !Applied(); }, {}, usable, tr("Enable Custom Show and Create List") },
         { "LoadCustomShow1", tr("Load Custom Show"), "document-open", {}, [this] { LoadCustomShow1Click(); }, stopped },
         { "SaveCustomShow1", tr("Save Custom Show"), "document-save", {},
@@ -267,7 +263,7 @@ void TCustomShowPage::Adopt(bool fromStart)
 void TCustomShowPage::PreferOwnSettings()
 {
     if (HaveSettings(Entries()))
-        fOptions.CustomStyle = true;
+        fOptions.ChooseCustomStyle();
 }
 
 void TCustomShowPage::LoadCustomShow1Click()

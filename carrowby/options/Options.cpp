@@ -123,6 +123,22 @@ TShowSettings TCarrowbyOptions::ShowSettings() const
     return { Style, Step, Delay, ShowPause, TimeButton, BackgroundColor, FrameWidth, FrameColor };
 }
 
+void TCarrowbyOptions::ChooseCustomStyle()
+{
+    for (const TRadioOption* style : { &ManualStyle, &TurnStyle, &RandomStyle })
+        if (*style)
+            StyleBefore = style->Name;
+    CustomStyle = true;
+}
+
+void TCarrowbyOptions::BringStyleBack()
+{
+    for (TRadioOption* style : { &ManualStyle, &TurnStyle, &RandomStyle })
+        if (CustomStyle && StyleBefore.Value() == style->Name)
+            *style = true;
+    StyleBefore = QString();
+}
+
 TListPlace TCarrowbyOptions::LastPlace() const
 {
     if (!StartfromLastImage)

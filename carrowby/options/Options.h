@@ -40,6 +40,8 @@ struct TCarrowbyOptions : TOptionGroup
     TShowSettings ShowSettings() const; // of every picture that brings none along
     TListPlace LastPlace() const; // after which the first show begins
     bool SwitchesMonitors() const { return SetAutoRotate && AutoMonitorSwitch; }
+    void ChooseCustomStyle();
+    void BringStyleBack(); // that was chosen before
 
     // ---- Image Change Settings
     TCheckOption Auto { this, "Auto", tr("Auto Change Image"), true };
@@ -69,6 +71,7 @@ struct TCarrowbyOptions : TOptionGroup
     TRadioOption RandomStyle { this, "RandomStyle", tr("Random"), true, "Style" };
     TRadioOption CustomStyle { this, "CustomStyle", tr("Custom"), false, "Style",
         { .Hint = tr("The Images of a Custom Show Bring Their Own Pause, Transition and Colors") } };
+    TTextOption StyleBefore { this, "StyleBefore", {} }; // the name of the one whose place "Custom" has taken
     TCheckOption ReverseStyle { this, "ReverseStyle", tr("Reverse"), false };
     TCheckOption ExactTiming { this, "ExactTiming", tr("Preserve Exact Timing"), true,
         { .Hint = tr("If on then Transition of the Image will Take [(100 / Step) * Delay] ms to Complete") } };

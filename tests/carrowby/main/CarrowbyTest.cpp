@@ -13,6 +13,7 @@
 #include "tests/support/Program.h"
 
 #include <QColorSpace>
+#include <QComboBox>
 #include <QLineEdit>
 #include <QMenu>
 #include <QScreen>
@@ -854,6 +855,28 @@ TEST_F(Carrowby, AShowWithSettingsOfItsOwnOutlastsWhateverIsShownInstead)
     ASSERT_TRUE(Form->close());
     Open();
     EXPECT_EQ(kept(), QStringList());
+}
+
+TEST_F(Carrowby, EnterBringsTheFolderBackWithItsTransitions)
+{
+    Write("ab");
+    WriteUnicodePathList(Folder.Path("own.vfl"), { Entry('b', "|1|2|3|4|Hours|clRed|5|clRed|") });
+    Open({ Folder.Path("own.vfl") });
+    EXPECT_TRUE(Options().CustomStyle);
+    ASSERT_TRUE(Form->close());
+
+    Open();
+    EXPECT_TRUE(Options().CustomStyle);
+    auto* folder = Form->findChild<QComboBox*>("Edit_CurrentFolders")->lineEdit();
+    Run("StartShowAction");
+    QTest::keyClick(folder, Qt::Key_Return);
+    EXPECT_EQ(Show().Source(), ssCustomShow);
+    Run("StopShow");
+    QTest::keyClick(folder, Qt::Key_Return);
+    EXPECT_EQ(Show().Source(), ssFolders);
+    EXPECT_TRUE(Options().RandomStyle);
+    Run("CreateCustomButton1");
+    EXPECT_TRUE(Options().CustomStyle);
 }
 
 TEST_F(Carrowby, EveryShowOfTheUsersIsKeptOnceAndWhatASearchHandsOverIsNot)
