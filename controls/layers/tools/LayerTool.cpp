@@ -135,6 +135,7 @@ void TIELayerTool::Hold(const THold& hold, const TIEPointer& at)
 
 bool TIELayerTool::Press(const TIEPointer& at)
 {
+    fMovedByKey.clear();
     fClicked = -1;
     if (const auto grip = GripAt(at)) {
         Hold(*grip, at);
@@ -310,17 +311,25 @@ bool TIELayerTool::WantsKey(const QKeyEvent& event) const
         && !(event.modifiers() & (Qt::ControlModifier | Qt::AltModifier));
 }
 
-// A key that is held down is one gesture.
+// A key that is held down is one gesture, and so are taps that follow each other quickly.
 void TIELayerTool::Key(const QKeyEvent& event)
 {
+    constexpr int LongestPause = 1000; // milliseconds
     const QPoint by = StepOf(event.key()) * (event.modifiers() & Qt::ShiftModifier ? 10 : 1);
     const QString caption = tr(Gestures[TIELayerGrip::Body].Caption);
-    const bool goesOn = event.isAutoRepeat() && fView.Proc().UndoCaption(0) == caption;
+    std::vector<uint64_t> moved;
+    fChange.emplace(fView);
+    ChangeSelected([&](TIELayer& layer) {
+        MoveBy(layer, by);
+        moved.push_back(layer.Id());
+    });
+    const bool goesOn = (event.isAutoRepeat() || !fKeyPause.hasExpired()) && moved == fMovedByKey
+        && fView.Proc().UndoCaption(0) == caption && !fView.Proc().CanRedo();
     const QScopedValueRollback options(
         fView.LayerOptions, uint8_t(fView.LayerOptions & ~(goesOn ? loAutoUndoChangesByUser : 0)));
-    fChange.emplace(fView);
-    ChangeSelected([by](TIELayer& layer) { MoveBy(layer, by); });
     Commit(caption, ielMoved);
+    fMovedByKey = std::move(moved);
+    fKeyPause.setRemainingTime(LongestPause);
 }
 
 std::optional<QCursor> TIELayerTool::Cursor(const TIEPointer& at) const

@@ -8,6 +8,7 @@
 #include "controls/layers/LayerEditing.h"
 #include "controls/layers/LayerGrips.h"
 
+#include <QDeadlineTimer>
 #include <QTimer>
 
 class TIELayerTool : public TIEMouseTool
@@ -62,4 +63,6 @@ private:
     bool fIsFraming = false;
     int fClicked = -1; // one of several selected layers
     QTimer fRest; // of the mouse, with a layer that is drawn roughly
+    std::vector<uint64_t> fMovedByKey; // since the mouse was used
+    QDeadlineTimer fKeyPause; // until the next key begins a new step
 };

@@ -74,6 +74,33 @@ TEST_F(LayerTools, SeveralLayersMoveAsOneStepAndLockedOnesStay)
     EXPECT_EQ(view.LayersCurrent(), 0);
 }
 
+TEST_F(LayerTools, QuickTapsOfAKeyAreOneStepUnlessSomethingCameBetween)
+{
+    const auto tap = [this] { QTest::keyClick(&view, Qt::Key_Right); };
+    const std::pair<std::function<void()>, int> between[] = { { [] {}, 0 }, { [this] { view.Proc().Undo(); }, 1 },
+        { [this] { view.LayersSelect(1); }, 1 }, { [this] { view.LayersSelectAll(); }, 1 },
+        { [this] {
+             mouse.Click({ 150, 70 });
+         },
+            1 },
+        { [this] { view.Proc().SaveUndoCaptioned("Another", ieuLayer); }, 1 }, { [] { QTest::qWait(1100); }, 1 } };
+    Add({ 20, 40, 60, 60 });
+    const TIELayer& second = Add({ 120, 40, 60, 60 });
+    for (const auto& [act, steps] : between) {
+        SCOPED_TRACE(&act - &between[0].first);
+        mouse.Click({ 150, 70 });
+        tap();
+        tap();
+        act();
+        const int before = Steps();
+        tap();
+        EXPECT_EQ(Steps() - before, steps);
+        while (view.Proc().CanUndo())
+            view.Proc().Undo();
+        EXPECT_EQ(second.PosX, 120);
+    }
+}
+
 TEST_F(LayerTools, GripsResizeAndTurnAndTheOppositeSideStaysWhereItIs)
 {
     TIELayer& layer = Add({ 100, 100, 100, 50 });
