@@ -79,8 +79,6 @@ void TPages::ShowSelected()
 {
     fShown = fStrip->SelectedImage();
     fBefore.reset();
-    if (fShown < 0)
-        return;
     fDocument.EndEditing();
     bool decoded = false;
     fDocument.ShowOther([&] {
@@ -93,6 +91,8 @@ void TPages::ShowSelected()
         MakeEditable(view.CurrentBitmap());
         view.IOBitmapChanged();
     });
+    if (fShown < 0)
+        return;
     const TIOParams& page = *fStrip->MIO().Params(fShown);
     fDocument.IO().Params().UpdateDpi(page.DpiX, page.DpiY);
     fDocument.IO().Params().SetOrientation(page.TIFF_Orientation); // pages are shown as they are stored

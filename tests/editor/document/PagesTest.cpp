@@ -411,6 +411,15 @@ TEST_F(Pages, DeletedOnesComeBack)
     Run("Undo1");
     SaveAs("b.tif");
     EXPECT_EQ(WidthsInFile("b.tif"), QList<int>({ 10, 11, 12 }));
+    Click("DeletePageButton");
+    Click("DeletePageButton");
+    Run("RotateCW1");
+    Click("DeletePageButton");
+    EXPECT_TRUE(Image().IsEmpty());
+    Run("Undo1");
+    EXPECT_EQ(Messages.Texts, QStringList());
+    EXPECT_EQ(Strip().ImageCount(), 1);
+    EXPECT_EQ(Image().Width(), 8); // as it was turned
 }
 
 TEST_F(Pages, DeletedOnesComeBackBeforeTheSameNeighbourWhereverThatIsNow)
