@@ -107,9 +107,12 @@ bool TPages::SettleEdits()
     fDocument.EndEditing();
     if (!fDocument.HasEditedPage() || fShown < 0)
         return true;
-    QMessageBox box(QMessageBox::Question, tr("Update Page"),
-        tr("Image %1 was edited. Put the changes into the page?").arg(fShown),
+    QStringList losses;
+    if (const int layers = fDocument.View().LayersCount(); layers > 1)
+        losses += tr("Its %1 layers would become one picture.").arg(layers);
+    QMessageBox box(QMessageBox::Question, tr("Update Page"), {},
         QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, fDocument.window());
+    SetMessageTexts(box, tr("Image %1 was edited. Put the changes into the page?").arg(fShown), losses);
     box.setDefaultButton(QMessageBox::Yes);
     const int answer = WaitForAnswer(box);
     if (answer == QMessageBox::Yes)

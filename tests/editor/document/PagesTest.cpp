@@ -55,7 +55,8 @@ TEST_F(Pages, ALayerThatWentIntoItsPageDoesNotCoverTheNext)
     Run("Negative1");
     Messages.Answer = "Yes";
     Click("AddPageButton");
-    EXPECT_EQ(Messages.Texts.size(), 1);
+    ASSERT_EQ(Messages.Texts.size(), 1);
+    EXPECT_TRUE(Messages.Texts[0].contains("2 layers would become one picture"));
     EXPECT_EQ(Frame.View().LayersCount(), 1);
     Frame.View().LayersAddEx(ielkShape, { 1, 1, 5, 5 });
     Click("UpdatePageButton");
