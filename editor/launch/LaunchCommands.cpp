@@ -54,20 +54,26 @@ void Print1Click(TEditorFrame& frame)
     }
 }
 
-// Into a hub of its own, so that nothing changes until a picture has arrived, and undo brings the old one back.
+// Into a hub of its own, so that nothing changes until a picture has arrived. It takes the place of a page or of a new,
+// untouched picture; else it gets a window of its own.
 void Acquire1Click(TEditorFrame& frame)
 {
     TMDIChild& document = frame.Document();
+    document.EndEditing();
     TZidarUdIO scanned;
-    scanned.AcquireParams = document.IO().AcquireParams;
-    const bool arrived = Acquire(&frame.Window(), scanned);
-    document.IO().AcquireParams = scanned.AcquireParams;
-    if (!arrived)
+    if (!Acquire(&frame.Window(), scanned))
         return;
+    const bool hasPlace = document.Pages() ? document.PageStrip()->ImageCount() > 0
+                                           : document.FileName().isEmpty() && !document.HasUnsavedWork();
+    if (!hasPlace) {
+        TMDIChild& own = frame.NewDocument(std::move(*scanned.IEBitmap()));
+        own.IO().AssignParams(scanned);
+        return own.NoteUnsavedWork();
+    }
     frame.Edit({}, [&](TZidarUdProc& proc) {
         proc.SaveUndo(tr("Acquire"), ieuImage, true, 0);
         if (!document.Pages())
-            document.BecomeNew(tr("New%1").arg(frame.MDIChildren().size()));
+            document.BecomeNew(document.Name());
         proc.IEBitmap().SwitchTo(*scanned.IEBitmap());
         proc.IEBitmap().TakeMeaningOf(*scanned.IEBitmap());
         if (document.Pages()) // which keep the records of their old pictures
@@ -111,7 +117,11 @@ void AddLaunchCommands(TEditorFrame& frame)
             {}, tr("Prints the active image") },
         { "Printersetup1", tr("Printer Setup"), "", {}, [&window] { DoPrinterSetupDialog(&window); } },
         { "Selectscanner1", tr("Select Scanner"), "", {},
-            [&frame] { SelectAcquireSource(&frame.Window(), frame.Document().IO().AcquireParams); }, on },
+            [&frame] {
+                TIEAcquireParams chosen; // the next scan begins with it
+                SelectAcquireSource(&frame.Window(), chosen);
+            },
+            on },
         { "Acquire1", tr("Acquire"), "scanner", {}, [&frame] { Acquire1Click(frame); }, on },
     });
     TCheckOption& tray = Options().General.ShowTrayIcon;

@@ -1,5 +1,6 @@
 #include "editor/document/Pages.h"
 #include "controls/dialogs/AviCodecDialog.h"
+#include "controls/dialogs/acquire/AcquireDialogs.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/params/AnimationLoops.h"
 #include "imaging/io/sources/AviWriter.h"
@@ -595,19 +596,34 @@ TEST_F(Pages, AScanThatIsPastedIntoOneKeepsItsResolution)
     EXPECT_EQ(QSize(turned.DpiX, turned.DpiY), Fax.transposed());
 }
 
-TEST_F(Pages, AScanInPlaceOfOneHasNoneOfItsTexts)
+TEST_F(Pages, AScanTakesNoPictureAwayAndInPlaceOfOneHasNoneOfItsTexts)
 {
     Folder.Write("dll.conf", "test\n");
     Folder.MakeFolder("dll.d");
     qputenv("SANE_CONFIG_DIR", Folder.Path().toUtf8());
+    const auto willScan = [] {
+        WhenShown("ScanDialog", [](QDialog& dialog) {
+            ASSERT_TRUE(WaitFor([&] { return Control<QPushButton>(dialog, "Scan").isEnabled(); }));
+            dialog.accept();
+        });
+    };
+    TZidarUdIO first; // the next ones have its settings
+    first.AcquireParams = { { ieaScanner, "test:0" }, { "Flatbed", "Gray", 8, 75, { 0, 0, 51, 26 } } };
+    willScan();
+    ASSERT_TRUE(Acquire(&Form, first));
+    Run("FileNewItem");
+    for (const int documents : { 1, 2, 3 }) { // the first one is new and empty
+        willScan();
+        Run("Acquire1");
+        EXPECT_EQ(Frame.MDIChildren().size(), documents);
+        EXPECT_TRUE(Document().HasUnsavedWork());
+        EXPECT_EQ(Image().Width(), first.IEBitmap()->Width());
+        EXPECT_EQ(Document().IO().Params().DpiX, 75);
+    }
     Open("a.tif", 2);
     for (const int page : { 0, 1 })
         Strip().MIO().Params(page)->TIFF_ImageDescription = "Ann at home";
-    Document().IO().AcquireParams = { { ieaScanner, "test:0" }, { "Flatbed", "Gray", 8, 75, { 0, 0, 51, 26 } } };
-    WhenShown("ScanDialog", [](QDialog& dialog) {
-        ASSERT_TRUE(WaitFor([&] { return Control<QPushButton>(dialog, "Scan").isEnabled(); }));
-        dialog.accept();
-    });
+    willScan();
     Run("Acquire1");
     SaveAs("b.tif");
     QFile file(Folder.Path("b.tif"));
