@@ -108,8 +108,8 @@ bool TPages::SettleEdits()
     if (!fDocument.HasEditedPage() || fShown < 0)
         return true;
     QStringList losses;
-    if (const int layers = fDocument.View().LayersCount(); layers > 1)
-        losses += tr("Its %1 layers would become one picture.").arg(layers);
+    if (fDocument.HasLayers())
+        losses += tr("Texts, shapes and other layers on it can't be changed afterwards.");
     QMessageBox box(QMessageBox::Question, tr("Update Page"), {},
         QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, fDocument.window());
     SetMessageTexts(box, tr("Image %1 was edited. Put the changes into the page?").arg(fShown), losses);

@@ -57,7 +57,7 @@ TEST_F(Pages, ALayerThatWentIntoItsPageDoesNotCoverTheNext)
     Messages.Answer = "Yes";
     Click("AddPageButton");
     ASSERT_EQ(Messages.Texts.size(), 1);
-    EXPECT_TRUE(Messages.Texts[0].contains("2 layers would become one picture"));
+    EXPECT_TRUE(Messages.Texts[0].contains("can't be changed afterwards"));
     EXPECT_EQ(Frame.View().LayersCount(), 1);
     Frame.View().LayersAddEx(ielkShape, { 1, 1, 5, 5 });
     Click("UpdatePageButton");
