@@ -92,6 +92,7 @@ void ShowPreviews(TEditorFrame& frame, TPreviewEffects pages)
     TMDIChild& document = frame.Document();
     document.EndEditing();
     document.ChooseBackground();
+    document.Proc().IPDialogParams().AssignEx({}, peCrop); // its margins were those of the picture before
     document.Proc().DoPreviews(pages, true);
     frame.RefreshControls();
 }

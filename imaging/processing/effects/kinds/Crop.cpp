@@ -81,12 +81,16 @@ void SettleCrop(E& e, const E& before, QSize image)
     const bool newRatio = ratio != before.Crop_LockAspectRatio;
     if (ratio <= 0 || (!newRatio && rect.size() == was.size()))
         return;
-    const QSize room = newRatio ? rect.size() : image;
-    const double wanted = newRatio || rect.width() != was.width() ? rect.width() : rect.height() * ratio;
+    if (newRatio && rect.size() != e.Crop_Fitted) // the whole picture, or drawn by hand
+        e.Crop_Room = rect.size();
+    const QSize room = newRatio ? e.Crop_Room.boundedTo(image) : image;
+    const double wanted = newRatio ? room.width() : rect.width() != was.width() ? rect.width() : rect.height() * ratio;
     const double width = std::min({ wanted, double(room.width()), room.height() * ratio });
     QRect locked(rect.topLeft(), QSize(IERound(width), IERound(width / ratio)).expandedTo({ 1, 1 }));
-    if (newRatio)
+    if (newRatio) {
         locked.moveCenter(rect.center());
+        e.Crop_Fitted = locked.size();
+    }
     if (rect.left() != was.left() && rect.right() == was.right())
         locked.moveRight(rect.right());
     if (rect.top() != was.top() && rect.bottom() == was.bottom())

@@ -3,6 +3,8 @@
 #include "imaging/drawing/Shapes.h"
 #include "imaging/processing/effects/PreviewEffect.h"
 
+#include <QSize>
+
 class TIEImageEffect;
 
 constexpr TPreviewEffect peCrop { 17 };
@@ -15,6 +17,7 @@ struct TCropEffect
     TColor Crop_BackgroundColor = clBlack;
     TIEShape Crop_Shape = iesRectangle;
     double Crop_LockAspectRatio = -1; // width by height that the dialog keeps; -1 or 0: none
+    QSize Crop_Room, Crop_Fitted; // of the dialog: into what the last proportion was fitted, and what came of it
 };
 
 QRect IECroppedRect(const TIEImageEffect& effect, QSize image); // before negative margins are added

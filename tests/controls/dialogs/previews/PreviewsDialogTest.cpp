@@ -263,12 +263,18 @@ TEST_F(PreviewsDialog, ValuesFollowEachOtherAndTheMouse)
     Run({ peCrop, peResize, peFFT }, [](TfPreviews& form) {
         const TIEImageEffect& effect = form.Effect();
         form.ShowPage(peCrop);
+        for (const char* proportions : { "1 : 1", "3 : 2", "Free" })
+            Choose(form, "Proportions", proportions);
+        EXPECT_EQ(IECroppedRect(effect, { 90, 60 }), QRect(0, 0, 90, 60));
         Drag(form, { 20, 10 }, { 59, 39 });
         Drag(form, { 40, 25 }, { 45, 20 });
         Drag(form, { 64, 20 }, { 74, 20 });
         EXPECT_EQ(IECroppedRect(effect, { 90, 60 }), QRect(25, 5, 50, 30));
         Choose(form, "Proportions", "1 : 1");
         EXPECT_EQ(IECroppedRect(effect, { 90, 60 }), QRect(35, 5, 30, 30));
+        Drag(form, { 50, 20 }, { 45, 25 });
+        Choose(form, "Proportions", "3 : 2"); // again of the frame that was drawn
+        EXPECT_EQ(IECroppedRect(effect, { 90, 60 }), QRect(22, 10, 45, 30));
 
         form.ShowPage(peResize);
         Choose(form, "Unit", "Pixels");
