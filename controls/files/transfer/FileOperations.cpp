@@ -85,12 +85,12 @@ std::function<Qt::DropAction()> DroppedHere; // waits for the end of the drag, w
 class TChosenFiles : public QMimeData
 {
 public:
-    TChosenFiles(const QList<TFile>& files, const QStringList& formats, bool isCut = false)
+    TChosenFiles(const TFollowedFiles& files, const QStringList& formats, bool isCut = false)
         : Files(std::make_shared<const TFollowedFiles>(files))
         , fFormats(formats)
         , fIsCut(isCut)
     {
-        fNames.Set(Files->Given());
+        fNames.Set(Files->Names());
     }
 
     const std::shared_ptr<const TFollowedFiles> Files;
@@ -136,6 +136,15 @@ QSet<quint64>& CutFiles()
     [[maybe_unused]] static const auto following = QObject::connect(
         QApplication::clipboard(), &QClipboard::dataChanged, QApplication::clipboard(), [] { files.clear(); });
     return files;
+}
+
+void PutOnClipboard(const TFollowedFiles& files, bool cut)
+{
+    QApplication::clipboard()->setMimeData(
+        new TChosenFiles(files, { AddressList, PlainText, GnomeFiles, MateFiles, KdeCut }, cut));
+    if (cut)
+        for (const TFile& file : files.Chosen())
+            CutFiles() += file.Id.Number;
 }
 
 // "The folder "Trip" holds 12 items. ..." for all folders among them; empty when there is none.
@@ -260,18 +269,13 @@ bool DeleteFiles(QWidget* window, const QList<TFile>& files, bool permanently, s
 
 QMimeData* MakeDragData(const QList<TFile>& files)
 {
-    return new TChosenFiles(files, { AddressList });
+    return new TChosenFiles(TFollowedFiles(files), { AddressList });
 }
 
 void PutFilesOnClipboard(const QList<TFile>& files, bool cut)
 {
-    if (files.isEmpty())
-        return;
-    QApplication::clipboard()->setMimeData(
-        new TChosenFiles(files, { AddressList, PlainText, GnomeFiles, MateFiles, KdeCut }, cut));
-    if (cut)
-        for (const TFile& file : files)
-            CutFiles() += file.Id.Number;
+    if (!files.isEmpty())
+        PutOnClipboard(TFollowedFiles(files), cut);
 }
 
 bool IsCut(const TFileId& file)
@@ -291,10 +295,13 @@ void PasteFiles(QWidget* window, const QString& folder)
     const auto files = FilesIn(*data);
     if (files->Given().isEmpty())
         return;
-    const bool cut = IsCut(*data);
-    if (cut)
-        QApplication::clipboard()->clear(); // what was moved can't be moved again
-    StartTransfer(window, cut ? TFileTransfer::Move : TFileTransfer::Copy, files, folder);
+    if (!IsCut(*data))
+        return StartTransfer(window, TFileTransfer::Copy, files, folder);
+    QApplication::clipboard()->clear(); // what was moved can't be moved again
+    StartTransfer(window, TFileTransfer::Move, files, folder, {}, [](const TFollowedFiles& undone) {
+        if (ClipboardFormats().isEmpty()) // nobody has copied anything since
+            PutOnClipboard(undone, true);
+    });
 }
 
 Qt::DropAction DragFiles(QDrag& drag, Qt::DropActions actions)

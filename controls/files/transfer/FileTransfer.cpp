@@ -99,8 +99,11 @@ void TFileTransfer::Run()
         fParent = {}; // the same while it is asked about what was refused
     });
     HearMoves();
-    if (!IsRemoval() && !OpenTarget())
+    if (!IsRemoval() && !OpenTarget()) {
+        for (const TFile& file : Sources->Chosen())
+            Failed[file.Path] = file;
         return;
+    }
     const std::vector<TSource> sources = FindSources();
     for (const TSource& source : sources)
         Take(source);

@@ -59,6 +59,7 @@ struct TTransfer
     bool AnswerIsForAll = false;
     QPointer<TMessageBox> Question = {};
     std::function<void()> Done = {};
+    std::function<void(const TFollowedFiles& files)> Undone = {};
     std::optional<TTicket> Ticket = {}; // what earlier commands write into the files goes with them
     std::shared_ptr<TRefused> Refused = {}; // by the trash
 
@@ -86,6 +87,14 @@ struct TTransfer
             answered();
         };
         box.OpenInBar(take, Line);
+    }
+
+    void GiveBackUndone() const
+    {
+        const QStringList failed = Files.Failed.keys();
+        const QSet<QString> undone = QSet(failed.begin(), failed.end()) + QSet(Files.Left.begin(), Files.Left.end());
+        if (Undone && !undone.isEmpty())
+            Undone(Files.Sources->Only(undone));
     }
 
     void TellFilms() const
@@ -221,6 +230,7 @@ void Start(const std::shared_ptr<TTransfer>& transfer)
         delete transfer->Question; // it was stopped
         if (transfer->Window && transfer->Done)
             transfer->Done();
+        transfer->GiveBackUndone();
         transfer->TellLeft();
         transfer->TellFilms();
         if (transfer->Files.Kind == TFileTransfer::Trash && !transfer->Files.Errors.isEmpty())
@@ -265,7 +275,7 @@ std::function<void(bool agreed)> PrepareDeletion(
 }
 
 void StartTransfer(QWidget* window, TFileTransfer::TKind kind, std::shared_ptr<const TFollowedFiles> sources,
-    const QString& folder, std::function<void()> done)
+    const QString& folder, std::function<void()> done, std::function<void(const TFollowedFiles& files)> undone)
 {
     const auto transfer = std::make_shared<TTransfer>(window ? window->window() : nullptr);
     transfer->Files.Kind = kind;
@@ -273,6 +283,7 @@ void StartTransfer(QWidget* window, TFileTransfer::TKind kind, std::shared_ptr<c
     if (!folder.isEmpty()) // it may get another name while earlier commands still write
         transfer->Files.Target = std::make_shared<const TFollowedFiles>(QStringList(folder));
     transfer->Done = std::move(done);
+    transfer->Undone = std::move(undone);
     Start(transfer);
 }
 

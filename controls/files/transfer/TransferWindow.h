@@ -9,9 +9,10 @@ class QWidget;
 void SetDeletionListener(const std::function<void(const QString& path)>& listener);
 
 // The files themselves are meant, whatever they are called when their turn comes. `done` is called at the end, however
-// much has succeeded.
+// much has succeeded; `undone` gets those that failed or were stopped, if there are any.
 void StartTransfer(QWidget* window, TFileTransfer::TKind kind, std::shared_ptr<const TFollowedFiles> sources,
-    const QString& folder, std::function<void()> done = {});
+    const QString& folder, std::function<void()> done = {},
+    std::function<void(const TFollowedFiles& files)> undone = {});
 void StartTransfer(QWidget* window, TFileTransfer::TKind kind, const QStringList& sources, const QString& folder,
     std::function<void()> done = {});
 

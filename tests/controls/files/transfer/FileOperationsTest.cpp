@@ -59,6 +59,25 @@ TEST(FileOperations, WhatWasCutIsPastedAlsoFromAnotherVolume)
     EXPECT_EQ(folder.Names("to"), QStringList("a"));
 }
 
+TEST(FileOperations, WhatCouldNotBeMovedCanBePastedElsewhere)
+{
+    const TTestFolder folder;
+    const QString to = folder.MakeFolder("to");
+    PutFilesOnClipboard({ IEFileAt(folder.Write("a")), IEFileAt(folder.Write("b")) }, true);
+    TMessageCatcher messages;
+    QWidget window;
+    const auto paste = [&](const QString& target) {
+        PasteFiles(&window, target);
+        EXPECT_TRUE(WaitFor([] { return !LongWorkRunning(); }));
+    };
+    paste(folder.Path("gone"));
+    EXPECT_EQ(folder.Names(), QStringList({ "a", "b", "to" }));
+    paste(to);
+    EXPECT_EQ(folder.Names("to"), QStringList({ "a", "b" }));
+    paste(folder.MakeFolder("other")); // what was moved stays there
+    EXPECT_EQ(folder.Names("to"), QStringList({ "a", "b" }));
+}
+
 TEST(FileOperations, WhatFileManagersHaveCutIsMoved)
 {
     const TTestFolder folder;
