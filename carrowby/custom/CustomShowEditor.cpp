@@ -111,7 +111,7 @@ void TCustomShowEditor::reject()
     const TAskingClose asking;
     if (IsEdited()
         && !Confirm(this, tr("Custom Show List Editor"), tr("Close without applying the changes to the custom show?"),
-            {}, tr("&Close")))
+            {}, tr("C&lose")))
         return;
     fKept = Entries(); // without a show they stay here, and are asked about once
     QDialog::reject();

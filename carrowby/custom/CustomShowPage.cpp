@@ -66,7 +66,7 @@ void TCustomShowPage::AddCommands(TCommands& commands)
             [this] {
                 if (const QStringList asked = Entries();
                     Confirm(window(), tr("Custom Show"), tr("Clear the custom show?"),
-                        tr("Images in the list: %1").arg(asked.size()), tr("&Clear"))
+                        tr("Images in the list: %1").arg(asked.size()), tr("C&lear"))
                     && Entries() == asked)
                     ClearCustomShow1Click();
             },

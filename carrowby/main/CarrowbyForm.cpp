@@ -345,7 +345,7 @@ void TCarrowbyForm::SaveSettings()
 bool TCarrowbyForm::FormCloseQuery()
 {
     return TProgramForm::FormCloseQuery()
-        && fCustomShow->MayForgetMarked(tr("Close, and forget the images that you have marked?"), tr("&Close"));
+        && fCustomShow->MayForgetMarked(tr("Close, and forget the images that you have marked?"), tr("C&lose"));
 }
 
 bool TCarrowbyForm::HasUnsavedWork() const

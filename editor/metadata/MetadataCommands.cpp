@@ -130,7 +130,7 @@ private:
         TMDIChild& shown = fFrame.Document();
         if (!Confirm(&fFrame.Window(), tr("Clear Metadata"),
                 tr("Clear %1 in this file now?").arg(row.Part == mpAll ? tr("all metadata") : tr(row.Text)),
-                asked + '\n' + tr("It can't be undone."), tr("&Clear")))
+                asked + '\n' + tr("It can't be undone."), tr("C&lear")))
             return;
         const TFile file = FileOf(shown);
         fFrame.ShowProgress(0);

@@ -157,7 +157,7 @@ bool TImageInfoForm::FindFile(TPictureFile& file)
     }
     if (!Confirm(this, windowTitle(),
             tr("This file is gone, or it holds another picture now. Do you want to choose the file to write to?"),
-            file.Path(), tr("&Choose File")))
+            file.Path(), tr("C&hoose File")))
         return false;
     TOpenZidarUdDialog dialog;
     dialog.InitialDir = QFileInfo(file.Path()).path();

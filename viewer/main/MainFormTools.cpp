@@ -107,5 +107,5 @@ bool TMainForm1::MayForgetFavorites()
     const int unsaved = UnsavedFavorites();
     return unsaved == 0
         || Confirm(this, tr("Favorites"), tr("Close, and forget the favorites that you have collected?"),
-            tr("Collected and not saved: %1").arg(unsaved), tr("&Close"));
+            tr("Collected and not saved: %1").arg(unsaved), tr("C&lose"));
 }
