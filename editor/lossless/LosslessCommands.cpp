@@ -92,7 +92,7 @@ private:
     }
     static void Load(TZidarUdView& view, const QString& path)
     {
-        if (!PictureLoader().Load(view, { .Path = path }) && view.IsEmpty())
+        if (!PictureLoader().Load(view, { .Path = path, .Upright = true }) && view.IsEmpty())
             Fail(PictureLoader().Error());
     }
     // "Ok" closes the document for its new file: before there is one, Enter makes it.

@@ -207,6 +207,21 @@ TEST_F(LosslessWindow, ReplacesAResultUnaskedOnlyAsItWasWritten)
     EXPECT_TRUE(QFile::exists(Folder.Path(Result)));
 }
 
+TEST_F(LosslessWindow, ShowsThePhotoUprightHoweverOthersReadIt)
+{
+    Frame.OpenImageFile(Write("a.jpg", NoisyPicture(64, 48), [](TIOParams& params) {
+        params.EXIF_HasEXIFData = true;
+        params.SetOrientation(6);
+    }));
+    for (const bool isDefault : { true, false }) {
+        const QScopedValueRollback reading(IEIOParamDefaults().EnableAdjustOrientation, isDefault);
+        WhenShown("Lossless Transform", [](QDialog& dialog) {
+            EXPECT_EQ(Control<TZidarUdView>(dialog, "ZidarUdView1").CurrentBitmap().Width(), 48);
+        });
+        Run("LosslessTransform1");
+    }
+}
+
 TEST_F(LosslessWindow, APhotoThatIsRenamedWhileItIsAskedStaysUntilTheNextClick)
 {
     const QString path = Write("a.jpg", NoisyPicture(64, 48)), kept = Folder.Path("original.jpg");
