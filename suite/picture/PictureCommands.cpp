@@ -1,6 +1,7 @@
 #include "suite/picture/PictureCommands.h"
 
 #include "controls/commands/Messages.h"
+#include "suite/application/Extensions.h"
 #include "suite/picture/PictureView.h"
 #include "suite/picture/ZoomCommands.h"
 
@@ -15,11 +16,11 @@ void AddPictureCommands(TCommands& commands, TPictureView& view, const TPictureS
     const auto next = [step = steps.Step] { step(1); };
     const auto tell = [&view, tr] {
         view.WhenLoaded([&view, tr] {
-            ShowNote(*view.window(),
-                view.IgnoresOrientation()
-                    ? tr("Turned in this view only. Tools \u203A Options \u203A Rotate by EXIF Orientation shows such "
-                         "photos upright.")
-                    : tr("Turned in this view only. Lossless Transform in Editor turns the file."));
+            const QString remedy = view.IgnoresOrientation()
+                ? tr("Tools \u203A Options \u203A Rotate by EXIF Orientation shows such photos upright.")
+                : HasJpegExtension(view.Path()) ? tr("Lossless Transform in Editor turns the file.")
+                                                : QString();
+            ShowNote(*view.window(), (tr("Turned in this view only.") + ' ' + remedy).trimmed());
         });
     };
     commands.Add({
