@@ -182,8 +182,8 @@ private:
         results.removeIf([](const QString& path) { return !QFileInfo::exists(path); });
         return MayWrite(results, [&] {
             return MayReplace(results)
-                && MayLoseFurtherContents(
-                    &fFrame.Window(), tr("Batch"), results, { .KeepsFilm = fJob.Lossless->KeepsFilm() });
+                && MayLoseFurtherContents(&fFrame.Window(), tr("Batch"), results,
+                    { .KeepsFilm = fJob.Lossless->KeepsFilm(), .KeepsProfile = true });
         });
     }
 

@@ -7,6 +7,7 @@
 #include "imaging/codecs/png/PngCodec.h"
 #include "imaging/codecs/psd/PsdCodec.h"
 #include "imaging/io/blocks/PhotoshopResources.h"
+#include "imaging/io/icc/PictureColors.h"
 #include "imaging/io/libjpeg/JpegEngine.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/io/registry/FileFormats.h"
@@ -239,7 +240,7 @@ TFileContents ContentsOfFile(const QString& path, const TReplacingPicture& by)
             found.Others += QObject::tr("all that it holds, which can't be read");
         return found;
     }
-    const TIOParams record(path);
+    TIOParams record(path);
     found.Pages = FramesIn(file, fileType);
     file.seek(0);
     if (fileType != ioTIFF && fileType != ioDICOM) // whose pages have their own, and whose values tell more than shades
@@ -262,6 +263,9 @@ TFileContents ContentsOfFile(const QString& path, const TReplacingPicture& by)
         found.Others += QObject::tr("its measured values, of which the shades that are seen would be left");
     if (fileType == ioPSD || (fileType == ioTIFF && (!by.Pages || by.Pages->contains(0))))
         LookAtResources(record, by, found.Others);
+    const bool isCopied = by.Pages && by.Pages->empty();
+    if (!by.KeepsProfile && !isCopied && record.InputICCProfile_Assigned() && IEHasWideColors(record.InputICCProfile()))
+        found.Others += QObject::tr("the colors that only wide screens show");
     return found;
 }
 

@@ -2,6 +2,7 @@
 // asks here, by whatever road. Any thread may ask.
 #pragma once
 
+#include "imaging/bitmap/GlobalSettings.h"
 #include "imaging/bitmap/PictureChange.h"
 
 #include <QStringList>
@@ -40,6 +41,7 @@ struct TReplacingPicture
     bool HasWrittenFile = false; // the same that is replaced now, which so holds no more than was seen
     std::optional<TReplacingPages> Pages = {}; // of a TIFF file, whose others are copied; not told: all are replaced
     bool KeepsFilm = false; // the one behind a photo goes along
+    bool KeepsProfile = !IEGlobalSettings().EnableCMS; // else its colors have become sRGB
 };
 
 struct TFileContents

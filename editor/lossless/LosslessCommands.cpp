@@ -144,7 +144,8 @@ private:
         const QString path = fFile.Path(), target = LosslessResultPath(path, options);
         if (!MayWriteAgain(target)
             && !(MayReplaceFiles(this, windowTitle(), { target })
-                && MayLoseFurtherContents(this, windowTitle(), { target }, { .KeepsFilm = options.KeepsFilm() })))
+                && MayLoseFurtherContents(
+                    this, windowTitle(), { target }, { .KeepsFilm = options.KeepsFilm(), .KeepsProfile = true })))
             return;
         RequireFile();
         if (fFile.Path() != path) // who renames a photo while it is asked may want to keep it

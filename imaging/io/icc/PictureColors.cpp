@@ -182,3 +182,15 @@ bool IEColorsDiffer(const TIEICC& from, const TIEICC& to)
     }
     return false;
 }
+
+// All common ones that are wider reach beyond its green, which then doesn't come back as it was.
+bool IEHasWideColors(const TIEICC& profile)
+{
+    constexpr int Tolerance = 16; // those of many ordinary screens aren't exactly sRGB
+    const TIEICC& sRGB = ProfileOf({});
+    TIEBitmap bitmap(1, 1, ie24RGB);
+    TRGB& green = *bitmap.Scanline<TRGB>(0);
+    green = { 0, 255, 0 };
+    return IEConvertColors(bitmap, profile, sRGB) && IEConvertColors(bitmap, sRGB, profile)
+        && std::max(green.r, green.b) > Tolerance;
+}

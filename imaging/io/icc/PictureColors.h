@@ -18,3 +18,4 @@ void IEMatchColors(TIEBitmap& picture, const TIEBitmap& of);
 // False where the numbers stay the same, as between the many profiles that are called sRGB, or aren't known to change.
 bool IEColorsDiffer(const TIEICC& from, const TIEICC& to);
 bool IEColorsDiffer(const TIEBitmap& picture, const TIEBitmap& other); // whose colours IEMatchColors would change
+bool IEHasWideColors(const TIEICC& profile); // beyond sRGB

@@ -3,6 +3,7 @@
 #include "imaging/codecs/jpeg/JpegCodec.h"
 #include "imaging/io/blocks/IptcInfo.h"
 #include "imaging/io/hub/FormatRules.h"
+#include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/params/ExifValues.h"
 #include "imaging/processing/engine/OperationCodes.h"
@@ -740,6 +741,25 @@ TEST_F(Saving, WhatACopyHasLostIsNamedBeforeTheOriginalLosesItToo)
     SaveAs("a.jpg");
     EXPECT_TRUE(Messages.Texts.value(0).contains("film")) << qPrintable(Messages.Texts.join('|'));
     EXPECT_TRUE(Folder.Read("a.jpg") == photo);
+}
+
+TEST_F(Saving, WideColorsAreNamedBeforeColorManagementHasNarrowedThemInTheFile)
+{
+    const auto describe = [](TIOParams& params) { params.InputICCProfile().Assign_AdobeRGB1998(); };
+    Messages.Answer = "Replace";
+    for (const bool isManaged : { true, false }) {
+        const QString photo = Write("a.jpg", NoisyPicture(40, 30), describe);
+        Options().General.UseColorManagementSystem = isManaged;
+        EXPECT_TRUE(MayLoseFurtherContents(&Form, "Batch", { photo }));
+        Frame.OpenImageFile(photo);
+        for (int time = 0; time < 2; ++time) { // the second finds them gone
+            Run("Negative1");
+            SaveAs("a.jpg");
+        }
+        EXPECT_EQ(Messages.Texts.filter("wide").size(), isManaged ? 2 : 0) << qPrintable(Messages.Texts.join('|'));
+        Messages.Texts.clear();
+        Document().close();
+    }
 }
 
 TEST_F(Saving, WhatManyFilesWouldLoseIsAskedOnce)
