@@ -187,8 +187,8 @@ bool IEColorsDiffer(const TIEICC& from, const TIEICC& to)
 bool IEHasWideColors(const TIEICC& profile)
 {
     constexpr int Tolerance = 16; // those of many ordinary screens aren't exactly sRGB
-    const TIEICC& sRGB = ProfileOf({});
     TIEBitmap bitmap(1, 1, ie24RGB);
+    const TIEICC& sRGB = ProfileOf(bitmap);
     TRGB& green = *bitmap.Scanline<TRGB>(0);
     green = { 0, 255, 0 };
     return IEConvertColors(bitmap, profile, sRGB) && IEConvertColors(bitmap, sRGB, profile)
