@@ -272,7 +272,8 @@ void TFolderSource::ReloadFolders()
 void TFolderSource::List(const TListPlace& after)
 {
     fStartWhenListed = false;
-    fOptions.BringStyleBack();
+    if (!fIsApart)
+        fOptions.BringStyleBack();
     fCommands.Window().setCursor(Qt::BusyCursor);
     fComparing.Abandon();
     fListing.Start(Listing(), [this, after, folders = fFolders](const TFolderListing& listing) {

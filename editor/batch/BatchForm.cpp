@@ -29,6 +29,11 @@ const QStringList OutputTypes = { "Bitmap files (*.bmp)", "JPEG files (*.jpg)", 
     "TIF Files (*.tif)", "GIF Files (*.gif)", "PCX Files (*.pcx)", "TGA Files (*.tga)", "ICO Files (*.ico)",
     "PDF Files (*.pdf)" };
 
+QString ExtensionOf(int outputType)
+{
+    return OutputTypes[outputType].section(u'*', 1).chopped(1);
+}
+
 QToolButton* MakeBrowseButton(const char* name, const QString& hint, const std::function<void()>& browse,
     const QString& item, const std::function<void()>& choose)
 {
@@ -279,20 +284,20 @@ void TBatchForm::AddDestination()
     fColumn.addWidget(fDestinationGroup);
 }
 
-// Only the list of the chosen type is shown.
+// Only what concerns the chosen type is shown.
 QWidget* TBatchForm::MakeCompressionGroup()
 {
     auto* group = new QWidget;
     group->setObjectName("Compression");
     auto* line = new QHBoxLayout(group);
     line->setContentsMargins({});
-    const std::pair<const char*, TListOption*> lists[] = { { ".tif", &fTIFF }, { ".png", &fPNG }, { ".jpg", &fJPEG },
-        { ".bmp", &fBMP }, { ".pcx", &fPCX }, { ".pdf", &fPDF } };
+    const std::pair<QString, TListOption*> lists[] = { { ".tif", &fTIFF }, { ".png", &fPNG }, { ".bmp", &fBMP },
+        { ".pcx", &fPCX }, { ".pdf", &fPDF }, { ".jpg .pdf", &fJPEG } };
     for (const auto& list : lists)
         for (QWidget* part :
             std::initializer_list<QWidget*> { new QLabel(list.second->Caption), MakeControl(*list.second) }) {
             line->addWidget(part);
-            fType.Watch(part, [=, this] { part->setVisible(OutputTypes[fType].contains(list.first)); });
+            fType.Watch(part, [=, this] { part->setVisible(list.first.contains(ExtensionOf(fType))); });
         }
     return group;
 }
@@ -331,7 +336,7 @@ TBatchOutput TBatchForm::Output() const
     if (folder == u'~' || folder.startsWith("~/"))
         folder = '.' + folder.mid(1);
     return { folder == SameAsSource ? QString() : QDir::cleanPath(QDir::home().absoluteFilePath(folder)),
-        OutputTypes[fType].section(u'*', 1).chopped(1), fKeepOriginal, fBatchIncNumbering, compress };
+        ExtensionOf(fType), fKeepOriginal, fBatchIncNumbering, compress };
 }
 
 // ---- The job

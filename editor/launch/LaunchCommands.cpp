@@ -54,8 +54,8 @@ void Print1Click(TEditorFrame& frame)
     }
 }
 
-// Into a hub of its own, so that nothing changes until a picture has arrived. It takes the place of a page or of a new,
-// untouched picture; else it gets a window of its own.
+// Into a hub of its own, so that nothing changes until a picture has arrived. It takes the place of a page that holds
+// no edits, or of a new, untouched picture; else it gets a window of its own.
 void Acquire1Click(TEditorFrame& frame)
 {
     TMDIChild& document = frame.Document();
@@ -63,7 +63,7 @@ void Acquire1Click(TEditorFrame& frame)
     TZidarUdIO scanned;
     if (!Acquire(&frame.Window(), scanned))
         return;
-    const bool hasPlace = document.Pages() ? document.PageStrip()->ImageCount() > 0
+    const bool hasPlace = document.Pages() ? document.PageStrip()->ImageCount() > 0 && !document.HasEditedPage()
                                            : document.FileName().isEmpty() && !document.HasUnsavedWork();
     if (!hasPlace) {
         TMDIChild& own = frame.NewDocument(std::move(*scanned.IEBitmap()));

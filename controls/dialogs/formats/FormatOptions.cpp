@@ -1,6 +1,7 @@
 #include "controls/dialogs/formats/FormatOptions.h"
 
 #include "controls/commands/Translate.h"
+#include "controls/dialogs/formats/SaveSample.h"
 #include "imaging/documents/pdf/PdfImages.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
@@ -166,14 +167,14 @@ TOptions DicomOptions()
 }
 
 // With a picture, tells how it would be stored: also where nobody has chosen, which the encoder decides by its pixels.
-TValue PdfCompression(const TIEBitmap* picture)
+TValue PdfCompression(const TSaveSample* picture)
 {
     const TValue chosen = Field(&P::PDF_Compression);
-    if (!picture || picture->IsEmpty())
+    if (!picture || picture->Bitmap->IsEmpty())
         return chosen;
     using TSeen = std::map<std::pair<TIEPixelFormat, TIOPDFCompression>, TIOPDFCompression>;
     const auto seen = std::make_shared<TSeen>();
-    const auto get = [=, sample = IESampleOf(*picture)](P& params) {
+    const auto get = [=, sample = IESampleOf(*picture->Bitmap)](P& params) {
         const auto [stored, isNew] = seen->try_emplace({ IEChosenFormat(params, ioPDF), params.PDF_Compression });
         if (isNew) {
             TIEBitmap pixels(sample), copy;
@@ -187,16 +188,28 @@ TValue PdfCompression(const TIEBitmap* picture)
     return { get, chosen.Set };
 }
 
-TOptions DocumentOptions(int fileType, TValue compression, int jpeg, TChoices choices)
+TOptions DocumentOptions(int fileType, TValue compression, TChoices choices, std::function<bool(P&)> hasQuality)
 {
-    return { Compression(compression, std::move(choices)),
-        When([=](P& params) { return compression.Get(params) == jpeg; }, Quality(Field(&P::JPEG_Quality))),
-        Depth(fileType, { ie1g, ie24RGB }) };
+    return { Compression(std::move(compression), std::move(choices)),
+        When(std::move(hasQuality), Quality(Field(&P::JPEG_Quality))), Depth(fileType, { ie1g, ie24RGB }) };
+}
+
+TOptions PdfOptions(const TSaveSample* sample)
+{
+    const TValue compression = PdfCompression(sample);
+    const bool hasFurtherPages = sample && sample->Frames > 1; // for each of which the encoder decides
+    return DocumentOptions(ioPDF, compression,
+        { { ioPDF_JPEG, "JPEG" }, { ioPDF_LZW, "LZW" }, { ioPDF_RLE, tr("Run-length") }, { ioPDF_G4FAX, Fax("4") },
+            { ioPDF_G3FAX2D, Fax("3 (2D)") }, { ioPDF_UNCOMPRESSED, tr("None") } },
+        [=](P& params) {
+            return compression.Get(params) == ioPDF_JPEG
+                || (hasFurtherPages && IEIsPDFCompressionOpen(params.PDF_Compression));
+        });
 }
 
 } // namespace
 
-std::vector<TFormatOption> FormatOptionsOf(int fileType, const TIEBitmap* picture)
+std::vector<TFormatOption> FormatOptionsOf(int fileType, const TSaveSample* sample)
 {
     switch (fileType) {
     case ioJPEG:
@@ -230,13 +243,12 @@ std::vector<TFormatOption> FormatOptionsOf(int fileType, const TIEBitmap* pictur
     case ioDICOM:
         return DicomOptions();
     case ioPDF:
-        return DocumentOptions(fileType, PdfCompression(picture), ioPDF_JPEG,
-            { { ioPDF_JPEG, "JPEG" }, { ioPDF_LZW, "LZW" }, { ioPDF_RLE, tr("Run-length") }, { ioPDF_G4FAX, Fax("4") },
-                { ioPDF_G3FAX2D, Fax("3 (2D)") }, { ioPDF_UNCOMPRESSED, tr("None") } });
+        return PdfOptions(sample);
     case ioPS:
-        return DocumentOptions(fileType, Field(&P::PS_Compression), ioPS_JPEG,
+        return DocumentOptions(fileType, Field(&P::PS_Compression),
             { { ioPS_JPEG, "JPEG" }, { ioPS_RLE, tr("Run-length") }, { ioPS_G4FAX, Fax("4") },
-                { ioPS_G3FAX2D, Fax("3 (2D)") } });
+                { ioPS_G3FAX2D, Fax("3 (2D)") } },
+            [](P& params) { return params.PS_Compression == ioPS_JPEG; });
     case ioSVG:
         return { Compression(Field(&P::SVG_ImageCompression), { { ioPNG, "PNG" }, { ioJPEG, "JPEG" } }) };
     default:

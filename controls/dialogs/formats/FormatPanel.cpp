@@ -65,7 +65,7 @@ void TFormatPanel::Reload()
 {
     while (fForm->rowCount() > 0)
         fForm->removeRow(0);
-    fOptions = FormatOptionsOf(fFileType, fSample.Bitmap.get());
+    fOptions = FormatOptionsOf(fFileType, &fSample);
     std::erase_if(fOptions, [&](const TFormatOption& option) { return fSimplified && option.IsAdvanced; });
     for (const TFormatOption& option : fOptions)
         fForm->addRow(option.Kind == TFormatOption::Switch ? QString() : option.Label, MakeControl(option));

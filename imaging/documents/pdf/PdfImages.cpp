@@ -8,6 +8,7 @@
 #include "imaging/codecs/postscript/PsFilters.h"
 #include "imaging/io/params/IOParams.h"
 #include "imaging/processing/analysis/Sample.h"
+#include "imaging/processing/pixels/HiddenColors.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 
 #include <QBuffer>
@@ -90,9 +91,10 @@ struct TImageCoder
             options.JPEG_ColorSpace = ioJPEG_YCbCr;
         TIEBitmap opaque;
         if (Bitmap.HasAlphaChannel()) {
-            opaque = IEWorkBitmap(Bitmap.Width(), Bitmap.Height(), ie24RGB);
-            for (int y = 0; y < Bitmap.Height(); ++y)
-                Bitmap.CopyColorRow(y, opaque.Scanline<TRGB>(y));
+            opaque.AssignEx(Bitmap);
+            IECheckMemory(!opaque.IsEmpty() && opaque.SetPixelFormat(ie24RGB));
+            const TIEHiddenColors covered(opaque); // JPEG would mix them into the edge of what is seen
+            opaque.RemoveAlphaChannel();
         }
         WriteJpegStream(Output, opaque.IsEmpty() ? Bitmap : opaque, options, Progress);
         Dictionary.Add("Filter", IEPDFName("DCTDecode"));
@@ -167,16 +169,21 @@ bool IsSmallWithoutLoss(const TIEBitmap& bitmap)
 
 } // namespace
 
+bool IEIsPDFCompressionOpen(TIOPDFCompression chosen)
+{
+    return chosen == ioPDF_G4FAX || chosen == ioPDF_G3FAX2D;
+}
+
 TIOPDFCompression IEPDFCompressionOf(const TIEBitmap& bitmap, TIOPDFCompression chosen)
 {
     constexpr int LongestSideOfJPEG = 65500;
-    const bool isFax = chosen == ioPDF_G4FAX || chosen == ioPDF_G3FAX2D;
+    const bool isOpen = IEIsPDFCompressionOpen(chosen);
     if (bitmap.PixelFormat() == ie1g)
         return chosen == ioPDF_JPEG ? ioPDF_G3FAX2D : chosen;
-    if (!isFax && chosen != ioPDF_JPEG)
+    if (!isOpen && chosen != ioPDF_JPEG)
         return chosen;
     const bool isTooLong = std::max(bitmap.Width(), bitmap.Height()) > LongestSideOfJPEG;
-    return isTooLong || (isFax && IsSmallWithoutLoss(bitmap)) ? ioPDF_LZW : ioPDF_JPEG;
+    return isTooLong || (isOpen && IsSmallWithoutLoss(bitmap)) ? ioPDF_LZW : ioPDF_JPEG;
 }
 
 TIEPDFImage IEEncodePDFImage(

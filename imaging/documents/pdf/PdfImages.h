@@ -8,8 +8,9 @@
 class TIEBitmap;
 class TIOParams;
 
-// How the picture is stored. Fax codings are for bits: a picture in colours that has one, as all have at first, is
-// stored without loss, unless that takes more than twice the room of JPEG.
+// Fax codings are for bits. Who has chosen nothing else for colours, as at first, has chosen nothing.
+bool IEIsPDFCompressionOpen(TIOPDFCompression chosen);
+// How the picture is stored: where that is open, without loss, unless it takes more than twice the room of JPEG.
 TIOPDFCompression IEPDFCompressionOf(const TIEBitmap& bitmap, TIOPDFCompression chosen);
 
 struct TIEPDFImage

@@ -48,8 +48,8 @@ QImage PrintedPixels(const TIEBitmap& bitmap, QSizeF room, double gamma, TResamp
     return image;
 }
 
-// Text and drawings are, and what has the size of JPEG's own tables. A photo takes ten times its room.
-bool IsSmallWithoutLoss(const TIEBitmap& bitmap)
+// Without loss, as text and drawings do, and what has the size of JPEG's own tables. A photo takes ten times its room.
+bool CompressesWell(const TIEBitmap& bitmap)
 {
     constexpr qsizetype LeastTimes = 8, Tables = 600;
     constexpr int Fastest = 1;
@@ -122,7 +122,7 @@ void IEPrintBitmap(QPainter& painter, const TIEBitmap& bitmap, const QRectF& box
     painter.save();
     const bool isForFile = dynamic_cast<QPagedPaintDevice*>(painter.device()) && IEPrinter().Queue.isEmpty();
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    painter.setRenderHint(QPainter::LosslessImageRendering, !isForFile || IsSmallWithoutLoss(bitmap));
+    painter.setRenderHint(QPainter::LosslessImageRendering, !isForFile || CompressesWell(bitmap));
     painter.drawImage(box, PrintedPixels(bitmap, box.size(), gamma, filter));
     painter.restore();
 }

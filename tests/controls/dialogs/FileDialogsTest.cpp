@@ -347,6 +347,17 @@ TEST_F(FileDialogs, WhatNobodyHasChosenIsShownAndStaysOpen)
     });
     ASSERT_TRUE(Save.Execute(nullptr, IO));
     EXPECT_EQ(IO.Params().PDF_Compression, ioPDF_LZW);
+
+    TZidarUdMIO pages;
+    pages.IEMBitmap()->Add(TIEBitmap(100, 100));
+    pages.IEMBitmap()->Add(Picture);
+    WhenShown("SaveZidarUdDialog", [](QDialog& dialog) {
+        Type(dialog, "a.pdf");
+        EXPECT_EQ(Control<QComboBox>(dialog, "Compression").currentText(), "LZW");
+        EXPECT_TRUE(Control<QSpinBox>(dialog, "Quality").isEnabled()); // the second page will have it
+        dialog.reject();
+    });
+    EXPECT_FALSE(Save.Execute(nullptr, pages));
 }
 
 TEST_F(FileDialogs, PagesThatCannotBeWrittenCanBeCopied)

@@ -629,6 +629,11 @@ TEST_F(Pages, AScanTakesNoPictureAwayAndInPlaceOfOneHasNoneOfItsTexts)
     QFile file(Folder.Path("b.tif"));
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     EXPECT_EQ(file.readAll().count("Ann at home"), 1);
+    for (const int documents : { 4, 5 }) { // the second doesn't take the place of the first there, either
+        willScan();
+        Run("Acquire1");
+        EXPECT_EQ(Frame.MDIChildren().size(), documents);
+    }
 }
 
 TEST_F(Pages, TheShownOneHasItsOwnResolution)
