@@ -7,7 +7,6 @@
 #include <QFile>
 #include <QScopeGuard>
 
-#include <array>
 #include <cmath>
 #include <fcntl.h>
 #include <unistd.h>
@@ -135,24 +134,24 @@ bool TRule::HoldsForText(const QString& text) const
 
 bool TRule::HoldsForDate(const QString& text) const
 {
-    const QString date = DigitsOf(text);
-    if (date.isEmpty() || Value.isEmpty())
+    const QString date = DigitsOf(text), digits = DigitsOf(Value);
+    if (date.isEmpty() || digits.isEmpty())
         return false;
+    const auto isAt = [&](int place) { return QStringView(date).mid(place).startsWith(digits); };
     switch (Operator) {
-    case roContains: {
-        constexpr int Year = 0, Month = 4, Hour = 8; // there four digits and more begin: 2007 isn't in July 2020
-        return Value.size() < 4 ? date.contains(Value)
-                                : std::ranges::any_of(std::array { Year, Month, Hour },
-                                    [&](int begin) { return QStringView(date).mid(begin).startsWith(Value); });
+    case roContains: { // 2007 is neither in July 2020 nor at 20:07
+        constexpr int Year = 0, Month = 4, Hour = 8;
+        return digits.size() < 4 ? date.contains(digits)
+                                 : isAt(Year) || isAt(Month) || (Value.startsWith(u':') && isAt(Hour));
     }
     case roIs:
     case roStartsWith:
-        return date.startsWith(Value);
+        return isAt(0);
     case roEndsWith:
-        return date.endsWith(Value);
+        return date.endsWith(digits);
     case roAtLeast:
     case roAtMost:
-        return Compares(Operator, date.left(Value.size()), Value);
+        return Compares(Operator, date.left(digits.size()), digits);
     default:
         return false;
     }

@@ -165,7 +165,9 @@ QString TypedDateDigits(const QString& text, bool anyPart)
     QString numbers = InNumbers(plain).replace(monthFirst, "\\2-\\1").replace(dayFirst, "\\2-\\1"); // "5.7."
     const bool beginsDate = numbers.contains(yearFirst);
     numbers.replace(single, "0").remove(others);
-    return anyPart || (beginsDate && BeginsDate(numbers)) ? numbers : QString();
+    if (anyPart)
+        return !beginsDate && plain.contains(u':') ? u':' + numbers : numbers;
+    return beginsDate && BeginsDate(numbers) ? numbers : QString();
 }
 
 QString SameInEveryLanguage(const QString& text)
