@@ -264,6 +264,8 @@ void TCustomShowPage::PreferOwnSettings()
 {
     if (HaveSettings(Entries()))
         fOptions.ChooseCustomStyle();
+    else
+        fOptions.BringStyleBack();
 }
 
 void TCustomShowPage::LoadCustomShow1Click()
