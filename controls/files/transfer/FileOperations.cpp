@@ -22,6 +22,7 @@
 #include <QMenu>
 #include <QMimeData>
 #include <QPointer>
+#include <QTimer>
 #include <QUrl>
 
 #include <cerrno>
@@ -299,8 +300,11 @@ void PasteFiles(QWidget* window, const QString& folder)
         return StartTransfer(window, TFileTransfer::Copy, files, folder);
     QApplication::clipboard()->clear(); // what was moved can't be moved again
     StartTransfer(window, TFileTransfer::Move, files, folder, {}, [](const TFollowedFiles& undone) {
-        if (ClipboardFormats().isEmpty()) // nobody has copied anything since
-            PutOnClipboard(undone, true);
+        constexpr int Moment = 200; // milliseconds, after which Wayland, too, knows that it was cleared
+        QTimer::singleShot(Moment, qApp, [undone] {
+            if (ClipboardFormats().isEmpty()) // nobody has copied anything since
+                PutOnClipboard(undone, true);
+        });
     });
 }
 
