@@ -81,6 +81,10 @@ void Acquire1Click(TEditorFrame& frame)
         document.IO().AssignParams(scanned);
         frame.View().IOBitmapChanged();
     });
+    if (document.Pages())
+        ShowNote(frame.Window(),
+            tr("Scanned into this page; Undo brings back what it showed. Add Page makes an empty one for the next "
+               "scan."));
 }
 
 void ShowTrayIcon(TEditorFrame& frame, bool shown)

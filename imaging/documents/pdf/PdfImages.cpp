@@ -87,6 +87,8 @@ struct TImageCoder
     {
         TIOParams options;
         options.AssignCompressionInfo(params);
+        if (IEIsPDFCompressionOpen(params.PDF_Compression))
+            options.JPEG_CromaSubsampling = ioJPEG_NONE; // else colored letters beside a photo turn grayish
         if (options.JPEG_ColorSpace == ioJPEG_CMYK || options.JPEG_ColorSpace == ioJPEG_YCbCrK)
             options.JPEG_ColorSpace = ioJPEG_YCbCr;
         TIEBitmap opaque;

@@ -11,6 +11,7 @@
 #include "imaging/processing/resample/Resample.h"
 #include "imaging/processing/tone/Levels.h"
 
+#include <QBuffer>
 #include <QPageLayout>
 #include <QPagedPaintDevice>
 #include <QPainter>
@@ -48,15 +49,17 @@ QImage PrintedPixels(const TIEBitmap& bitmap, QSizeF room, double gamma, TResamp
     return image;
 }
 
-// Without loss, as text and drawings do, and what has the size of JPEG's own tables. A photo takes ten times its room.
-bool CompressesWell(const TIEBitmap& bitmap)
+// Beside JPEG of the quality that Qt writes into PDF files. Text and drawings are, photos take many times its room.
+bool IsSmallWithoutLoss(const QImage& image)
 {
-    constexpr qsizetype LeastTimes = 8, Tables = 600;
-    constexpr int Fastest = 1;
-    TIEBitmap sample = IESampleOf(bitmap);
+    constexpr int Quality = 94, MostTimes = 2;
+    TIEBitmap sample = IESampleOf(TIEBitmap(image));
     IECheckMemory(sample.SetPixelFormat(ie24RGB));
-    const auto size = qsizetype(sample.RowLen()) * sample.Height();
-    return qCompress(sample.Scanline(0), size, Fastest).size() < size / LeastTimes + Tables;
+    QBuffer photo;
+    photo.open(QIODevice::WriteOnly);
+    sample.PixelsAsQImage().save(&photo, "JPG", Quality);
+    return qCompress(sample.Scanline(0), qsizetype(sample.RowLen()) * sample.Height()).size()
+        <= MostTimes * photo.size();
 }
 
 } // namespace
@@ -120,10 +123,11 @@ void IEPrintBitmap(QPainter& painter, const TIEBitmap& bitmap, const QRectF& box
     if (box.isEmpty() || bitmap.IsEmpty())
         return;
     painter.save();
+    const QImage pixels = PrintedPixels(bitmap, box.size(), gamma, filter);
     const bool isForFile = dynamic_cast<QPagedPaintDevice*>(painter.device()) && IEPrinter().Queue.isEmpty();
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    painter.setRenderHint(QPainter::LosslessImageRendering, !isForFile || CompressesWell(bitmap));
-    painter.drawImage(box, PrintedPixels(bitmap, box.size(), gamma, filter));
+    painter.setRenderHint(QPainter::LosslessImageRendering, !isForFile || IsSmallWithoutLoss(pixels));
+    painter.drawImage(box, pixels);
     painter.restore();
 }
 
