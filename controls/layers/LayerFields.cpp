@@ -2,6 +2,7 @@
 
 #include "controls/widgets/ColorButton.h"
 #include "controls/widgets/DecimalBox.h"
+#include "controls/widgets/TextBox.h"
 
 #include <QCheckBox>
 #include <QFontComboBox>
@@ -35,7 +36,7 @@ void TIELayerFields::Text(const QString& label, TPlace<QString> place) const
 
 void TIELayerFields::LongText(const QString& label, TPlace<QString> place) const
 {
-    auto* edit = new QPlainTextEdit(Shown(place));
+    auto* edit = new TTextBox<QPlainTextEdit>(Shown(place));
     edit->setTabChangesFocus(true);
     edit->setFixedHeight(4 * edit->fontMetrics().lineSpacing());
     QObject::connect(edit, &QPlainTextEdit::textChanged, [*this, place, edit] { Set(place, edit->toPlainText()); });

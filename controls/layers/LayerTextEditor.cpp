@@ -40,7 +40,7 @@ void GrowToText(TIETextLayer& layer)
 } // namespace
 
 TIELayerTextEditor::TIELayerTextEditor(TZidarUdView& view, int index)
-    : QTextEdit(view.viewport())
+    : TTextBox(view.viewport())
     , fView(view)
     , fId(view.LayerId(index))
     , fChange(view)

@@ -3,13 +3,14 @@
 #pragma once
 
 #include "controls/layers/LayerChange.h"
+#include "controls/widgets/TextBox.h"
 #include "imaging/layers/TextLayer.h"
 
 #include <QTextEdit>
 
 class TZidarUdView;
 
-class TIELayerTextEditor : public QTextEdit
+class TIELayerTextEditor : public TTextBox<QTextEdit>
 {
     Q_OBJECT
 public:

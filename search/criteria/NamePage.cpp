@@ -2,6 +2,7 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Translate.h"
+#include "controls/widgets/TextBox.h"
 #include "platform/Volumes.h"
 #include "search/options/Options.h"
 #include "suite/finder/Criteria.h"
@@ -85,7 +86,7 @@ void Button_BrowseClick(QWidget& page, TTextOption& location)
 
 QWidget* MakeFilterBox(TNameOptions& options)
 {
-    auto* memo = new QPlainTextEdit;
+    auto* memo = new TTextBox<QPlainTextEdit>;
     memo->setObjectName(options.Filters.Name);
     memo->setTabChangesFocus(true);
     memo->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
