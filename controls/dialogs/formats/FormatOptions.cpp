@@ -1,7 +1,6 @@
 #include "controls/dialogs/formats/FormatOptions.h"
 
 #include "controls/commands/Translate.h"
-#include "controls/dialogs/formats/SaveSample.h"
 #include "imaging/documents/pdf/PdfImages.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
@@ -167,14 +166,14 @@ TOptions DicomOptions()
 }
 
 // With a picture, tells how it would be stored: also where nobody has chosen, which the encoder decides by its pixels.
-TValue PdfCompression(const TSaveSample* picture)
+TValue PdfCompression(const TIEBitmap* picture)
 {
     const TValue chosen = Field(&P::PDF_Compression);
-    if (!picture || picture->Bitmap->IsEmpty())
+    if (!picture || picture->IsEmpty())
         return chosen;
     using TSeen = std::map<std::pair<TIEPixelFormat, TIOPDFCompression>, TIOPDFCompression>;
     const auto seen = std::make_shared<TSeen>();
-    const auto get = [=, sample = IESampleOf(*picture->Bitmap)](P& params) {
+    const auto get = [=, sample = IESampleOf(*picture)](P& params) {
         const auto [stored, isNew] = seen->try_emplace({ IEChosenFormat(params, ioPDF), params.PDF_Compression });
         if (isNew) {
             TIEBitmap pixels(sample), copy;
@@ -188,28 +187,27 @@ TValue PdfCompression(const TSaveSample* picture)
     return { get, chosen.Set };
 }
 
-TOptions DocumentOptions(int fileType, TValue compression, TChoices choices, std::function<bool(P&)> hasQuality)
+// Who chooses a quality has chosen JPEG.
+TValue PdfQuality()
 {
-    return { Compression(std::move(compression), std::move(choices)),
-        When(std::move(hasQuality), Quality(Field(&P::JPEG_Quality))), Depth(fileType, { ie1g, ie24RGB }) };
+    const auto set = [](P& params, int quality) {
+        params.JPEG_Quality = quality;
+        if (IEIsPDFCompressionOpen(params.PDF_Compression))
+            params.PDF_Compression = ioPDF_JPEG;
+    };
+    return { [](P& params) { return IEPDFQualityOf(params); }, set };
 }
 
-TOptions PdfOptions(const TSaveSample* sample)
+TOptions DocumentOptions(int fileType, TValue compression, int jpeg, TValue quality, TChoices choices)
 {
-    const TValue compression = PdfCompression(sample);
-    const bool hasFurtherPages = sample && sample->Frames > 1; // for each of which the encoder decides
-    return DocumentOptions(ioPDF, compression,
-        { { ioPDF_JPEG, "JPEG" }, { ioPDF_LZW, "LZW" }, { ioPDF_RLE, tr("Run-length") }, { ioPDF_G4FAX, Fax("4") },
-            { ioPDF_G3FAX2D, Fax("3 (2D)") }, { ioPDF_UNCOMPRESSED, tr("None") } },
-        [=](P& params) {
-            return compression.Get(params) == ioPDF_JPEG
-                || (hasFurtherPages && IEIsPDFCompressionOpen(params.PDF_Compression));
-        });
+    return { Compression(compression, std::move(choices)),
+        When([=](P& params) { return compression.Get(params) == jpeg; }, Quality(std::move(quality))),
+        Depth(fileType, { ie1g, ie24RGB }) };
 }
 
 } // namespace
 
-std::vector<TFormatOption> FormatOptionsOf(int fileType, const TSaveSample* sample)
+std::vector<TFormatOption> FormatOptionsOf(int fileType, const TIEBitmap* picture)
 {
     switch (fileType) {
     case ioJPEG:
@@ -243,12 +241,13 @@ std::vector<TFormatOption> FormatOptionsOf(int fileType, const TSaveSample* samp
     case ioDICOM:
         return DicomOptions();
     case ioPDF:
-        return PdfOptions(sample);
+        return DocumentOptions(fileType, PdfCompression(picture), ioPDF_JPEG, PdfQuality(),
+            { { ioPDF_JPEG, "JPEG" }, { ioPDF_LZW, "LZW" }, { ioPDF_RLE, tr("Run-length") }, { ioPDF_G4FAX, Fax("4") },
+                { ioPDF_G3FAX2D, Fax("3 (2D)") }, { ioPDF_UNCOMPRESSED, tr("None") } });
     case ioPS:
-        return DocumentOptions(fileType, Field(&P::PS_Compression),
+        return DocumentOptions(fileType, Field(&P::PS_Compression), ioPS_JPEG, Field(&P::JPEG_Quality),
             { { ioPS_JPEG, "JPEG" }, { ioPS_RLE, tr("Run-length") }, { ioPS_G4FAX, Fax("4") },
-                { ioPS_G3FAX2D, Fax("3 (2D)") } },
-            [](P& params) { return params.PS_Compression == ioPS_JPEG; });
+                { ioPS_G3FAX2D, Fax("3 (2D)") } });
     case ioSVG:
         return { Compression(Field(&P::SVG_ImageCompression), { { ioPNG, "PNG" }, { ioJPEG, "JPEG" } }) };
     default:

@@ -6,9 +6,9 @@
 
 #include <functional>
 
+class TIEBitmap;
 class TIOParams;
 class TZidarUdMIO;
-struct TSaveSample;
 
 struct TFormatOption
 {
@@ -29,8 +29,8 @@ struct TFormatOption
     bool IsAdvanced = false;
 };
 
-// With what is to be saved, they also tell what becomes of it where nobody has chosen.
-std::vector<TFormatOption> FormatOptionsOf(int fileType, const TSaveSample* sample = nullptr);
+// With the picture that is to be saved, they also tell what becomes of it where nobody has chosen.
+std::vector<TFormatOption> FormatOptionsOf(int fileType, const TIEBitmap* picture = nullptr);
 std::vector<int> FormatOptionValues(int fileType, TIOParams& params); // of those that apply, else 0
 void CopyFormatOptions(int fileType, TIOParams& source, TIOParams& destination);
 // Pages may differ on purpose: only what the source has otherwise than the first frame goes to all.

@@ -65,7 +65,7 @@ void TFormatPanel::Reload()
 {
     while (fForm->rowCount() > 0)
         fForm->removeRow(0);
-    fOptions = FormatOptionsOf(fFileType, &fSample);
+    fOptions = FormatOptionsOf(fFileType, fSample.Bitmap.get());
     std::erase_if(fOptions, [&](const TFormatOption& option) { return fSimplified && option.IsAdvanced; });
     for (const TFormatOption& option : fOptions)
         fForm->addRow(option.Kind == TFormatOption::Switch ? QString() : option.Label, MakeControl(option));
@@ -109,7 +109,7 @@ void TFormatPanel::OptionsChanged()
     for (int row = 0; row < fForm->rowCount(); ++row) {
         const TFormatOption& option = fOptions[size_t(row)];
         QWidget* const field = fForm->itemAt(row, QFormLayout::FieldRole)->widget();
-        if (auto* const list = qobject_cast<QComboBox*>(field)) // another option may decide with it
+        if (auto* const list = qobject_cast<QComboBox*>(field); list && !list->hasFocus()) // another may decide with it
             list->setCurrentIndex(list->findData(option.Value.Get(*fSample.Params)));
         if (option.Applies)
             for (const auto role : { QFormLayout::LabelRole, QFormLayout::FieldRole })

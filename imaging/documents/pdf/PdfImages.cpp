@@ -87,6 +87,7 @@ struct TImageCoder
     {
         TIOParams options;
         options.AssignCompressionInfo(params);
+        options.JPEG_Quality = IEPDFQualityOf(params);
         if (IEIsPDFCompressionOpen(params.PDF_Compression))
             options.JPEG_CromaSubsampling = ioJPEG_NONE; // else colored letters beside a photo turn grayish
         if (options.JPEG_ColorSpace == ioJPEG_CMYK || options.JPEG_ColorSpace == ioJPEG_YCbCrK)
@@ -151,13 +152,14 @@ std::unique_ptr<TIEPDFStreamObject> SoftMaskOf(const TIEBitmap& bitmap, const st
     return mask;
 }
 
-// Always beside JPEG of one quality: a lower one may be left in the record from a photo that was to be mailed.
+constexpr int UsualQuality = 80;
+
 bool IsSmallWithoutLoss(const TIEBitmap& bitmap)
 {
     constexpr int MostTimes = 2;
     const TIEBitmap sample = IESampleOf(bitmap);
     TIOParams usual;
-    usual.JPEG_Quality = 80;
+    usual.JPEG_Quality = UsualQuality;
     const auto size = [&](TIOPDFCompression compression) {
         QBuffer output;
         output.open(QIODevice::WriteOnly);
@@ -174,6 +176,13 @@ bool IsSmallWithoutLoss(const TIEBitmap& bitmap)
 bool IEIsPDFCompressionOpen(TIOPDFCompression chosen)
 {
     return chosen == ioPDF_G4FAX || chosen == ioPDF_G3FAX2D;
+}
+
+// A lower one may be left in the record from a photo that was to be mailed.
+int IEPDFQualityOf(const TIOParams& params)
+{
+    return IEIsPDFCompressionOpen(params.PDF_Compression) ? std::max(params.JPEG_Quality, UsualQuality)
+                                                          : params.JPEG_Quality;
 }
 
 TIOPDFCompression IEPDFCompressionOf(const TIEBitmap& bitmap, TIOPDFCompression chosen)

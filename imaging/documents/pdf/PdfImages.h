@@ -12,6 +12,7 @@ class TIOParams;
 bool IEIsPDFCompressionOpen(TIOPDFCompression chosen);
 // How the picture is stored: where that is open, without loss, unless it takes more than twice the room of JPEG.
 TIOPDFCompression IEPDFCompressionOf(const TIEBitmap& bitmap, TIOPDFCompression chosen);
+int IEPDFQualityOf(const TIOParams& params); // of JPEG
 
 struct TIEPDFImage
 {

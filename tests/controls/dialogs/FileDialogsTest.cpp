@@ -348,16 +348,18 @@ TEST_F(FileDialogs, WhatNobodyHasChosenIsShownAndStaysOpen)
     ASSERT_TRUE(Save.Execute(nullptr, IO));
     EXPECT_EQ(IO.Params().PDF_Compression, ioPDF_LZW);
 
-    TZidarUdMIO pages;
-    pages.IEMBitmap()->Add(TIEBitmap(100, 100));
-    pages.IEMBitmap()->Add(Picture);
+    IO.Params().PDF_Compression = ioPDF_G4FAX;
+    IO.Params().JPEG_Quality = 10; // left from a photo that was mailed
     WhenShown("SaveZidarUdDialog", [](QDialog& dialog) {
         Type(dialog, "a.pdf");
-        EXPECT_EQ(Control<QComboBox>(dialog, "Compression").currentText(), "LZW");
-        EXPECT_TRUE(Control<QSpinBox>(dialog, "Quality").isEnabled()); // the second page will have it
-        dialog.reject();
+        auto& quality = Control<QSpinBox>(dialog, "Quality");
+        EXPECT_EQ(quality.value(), 80);
+        quality.setValue(50);
+        dialog.accept();
     });
-    EXPECT_FALSE(Save.Execute(nullptr, pages));
+    ASSERT_TRUE(Save.Execute(nullptr, IO));
+    EXPECT_EQ(IO.Params().PDF_Compression, ioPDF_JPEG);
+    EXPECT_EQ(IO.Params().JPEG_Quality, 50);
 }
 
 TEST_F(FileDialogs, PagesThatCannotBeWrittenCanBeCopied)
