@@ -82,7 +82,7 @@ QStringList LossesBySaving(TMDIChild& document, const QString& path, const QStri
         return { QObject::tr("Only a part of it could be read.") };
     TReplacingPicture by;
     by.HasWrittenFile = document.HasWritten(path);
-    by.KeepsProfile = isCopy || document.View().BackgroundBitmap().ColorProfile;
+    by.KeepsProfile = isCopy || path != own || document.View().BackgroundBitmap().ColorProfile;
     if (path == own)
         by.Change = document.View().BackgroundBitmap().Change;
     TFileContents old, saved;
