@@ -54,8 +54,14 @@ void Print1Click(TEditorFrame& frame)
     }
 }
 
-// Into a hub of its own, so that nothing changes until a picture has arrived. It takes the place of a page that holds
-// no edits, or of a new, untouched picture; else it gets a window of its own.
+bool IsWhite(const TIEBitmap& page)
+{
+    constexpr TRGB White { 255, 255, 255 };
+    return !page.IsEmpty() && page.IsBlank() && page.GetPixels(0, 0) == White;
+}
+
+// Into a hub of its own, so that nothing changes until a picture has arrived. It takes the place of an empty page, or
+// of a new, untouched picture; else it gets a window of its own.
 void Acquire1Click(TEditorFrame& frame)
 {
     TMDIChild& document = frame.Document();
@@ -63,7 +69,7 @@ void Acquire1Click(TEditorFrame& frame)
     TZidarUdIO scanned;
     if (!Acquire(&frame.Window(), scanned))
         return;
-    const bool hasPlace = document.Pages() ? document.PageStrip()->ImageCount() > 0 && !document.HasEditedPage()
+    const bool hasPlace = document.Pages() ? IsWhite(frame.View().BackgroundBitmap()) && !document.HasEditedPage()
                                            : document.FileName().isEmpty() && !document.HasUnsavedWork();
     if (!hasPlace) {
         TMDIChild& own = frame.NewDocument(std::move(*scanned.IEBitmap()));
@@ -81,10 +87,6 @@ void Acquire1Click(TEditorFrame& frame)
         document.IO().AssignParams(scanned);
         frame.View().IOBitmapChanged();
     });
-    if (document.Pages())
-        ShowNote(frame.Window(),
-            tr("Scanned into this page; Undo brings back what it showed. Add Page makes an empty one for the next "
-               "scan."));
 }
 
 void ShowTrayIcon(TEditorFrame& frame, bool shown)

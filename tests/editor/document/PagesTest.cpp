@@ -621,19 +621,19 @@ TEST_F(Pages, AScanTakesNoPictureAwayAndInPlaceOfOneHasNoneOfItsTexts)
         EXPECT_EQ(Document().IO().Params().DpiX, 75);
     }
     Open("a.tif", 2);
-    for (const int page : { 0, 1 })
+    Click("AddPageButton");
+    for (const int page : { 0, 1, 2 })
         Strip().MIO().Params(page)->TIFF_ImageDescription = "Ann at home";
-    willScan();
-    Run("Acquire1");
-    SaveAs("b.tif");
-    QFile file(Folder.Path("b.tif"));
-    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
-    EXPECT_EQ(file.readAll().count("Ann at home"), 1);
-    for (const int documents : { 4, 5 }) { // the second doesn't take the place of the first there, either
+    for (const int documents : { 4, 5 }) { // the second finds no empty page any more
         willScan();
         Run("Acquire1");
         EXPECT_EQ(Frame.MDIChildren().size(), documents);
+        if (documents == 4)
+            SaveAs("b.tif");
     }
+    QFile file(Folder.Path("b.tif"));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(file.readAll().count("Ann at home"), 2);
 }
 
 TEST_F(Pages, TheShownOneHasItsOwnResolution)
