@@ -141,8 +141,7 @@ bool TRule::HoldsForDate(const QString& text) const
     switch (Operator) {
     case roContains: { // 2007 is neither in July 2020 nor at 20:07
         constexpr int Year = 0, Month = 4, Hour = 8;
-        return digits.size() < 4 ? date.contains(digits)
-                                 : isAt(Year) || isAt(Month) || (Value.startsWith(u':') && isAt(Hour));
+        return digits.size() < 4 ? date.contains(digits) : isAt(Month) || isAt(Value.startsWith(u':') ? Hour : Year);
     }
     case roIs:
     case roStartsWith:

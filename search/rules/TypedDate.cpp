@@ -155,7 +155,7 @@ QTime TypedTime(const QString& text)
 
 QString TypedDateDigits(const QString& text, bool anyPart)
 {
-    const QString plain = InPlainDigits(text).simplified();
+    const QString plain = InPlainDigits(text).simplified().replace(u'：', u':');
     for (qsizetype end = plain.size(); end > 0; end = plain.lastIndexOf(u' ', end - 1))
         if (const QDate date = TypedDate(plain.left(end)); date.isValid())
             if (const QString time = TimeDigits(plain.mid(end)); end == plain.size() || !time.isEmpty())
@@ -166,7 +166,7 @@ QString TypedDateDigits(const QString& text, bool anyPart)
     const bool beginsDate = numbers.contains(yearFirst);
     numbers.replace(single, "0").remove(others);
     if (anyPart)
-        return !beginsDate && plain.contains(u':') ? u':' + numbers : numbers;
+        return !numbers.isEmpty() && !beginsDate && plain.contains(u':') ? u':' + numbers : numbers;
     return beginsDate && BeginsDate(numbers) ? numbers : QString();
 }
 

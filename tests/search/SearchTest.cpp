@@ -389,6 +389,8 @@ TEST_F(Search, JudgesPicturesByRules)
         { "Date & Time Original", roContains, "15.7.", "canon.jpg" },
         { "Date & Time Original", roContains, "23:59", "nikon.jpg" },
         { "Date & Time Original", roContains, "2359", "" }, // a year
+        { "Date & Time Original", roContains, "20:26", "" }, // no year
+        { "Date & Time Original", roContains, "１０：２２", "canon.jpg" },
         { "Date & Time Original", roIs, "2026-07-15", "canon.jpg" },
         { "Date & Time Original", roIs, "20260715 10.22.33", "canon.jpg" },
         { "Date & Time Original", roAtLeast, "2026", "canon.jpg" },
