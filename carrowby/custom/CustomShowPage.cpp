@@ -116,6 +116,8 @@ void TCustomShowPage::ApplyStored()
         if (!Replace(stored))
             return Refuse(stored);
         fStored = stored;
+        if (!HaveSettings(stored))
+            fOptions.BringStyleBack();
         Apply(fShow.List().Count() > 0); // the place in another list says nothing of this one
     }
     Play();
