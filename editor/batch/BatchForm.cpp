@@ -292,12 +292,16 @@ QWidget* TBatchForm::MakeCompressionGroup()
     auto* line = new QHBoxLayout(group);
     line->setContentsMargins({});
     const std::pair<QString, TListOption*> lists[] = { { ".tif", &fTIFF }, { ".png", &fPNG }, { ".bmp", &fBMP },
-        { ".pcx", &fPCX }, { ".pdf", &fPDF }, { ".jpg .pdf", &fJPEG } };
+        { ".pcx", &fPCX }, { ".pdf", &fPDF }, { ".jpg", &fJPEG } };
+    const auto types = [this] {
+        const QString type = ExtensionOf(fType);
+        return type == u".pdf" && fPDF == ioPDF_JPEG ? type + ".jpg" : type;
+    };
     for (const auto& list : lists)
         for (QWidget* part :
             std::initializer_list<QWidget*> { new QLabel(list.second->Caption), MakeControl(*list.second) }) {
             line->addWidget(part);
-            fType.Watch(part, [=, this] { part->setVisible(list.first.contains(ExtensionOf(fType))); });
+            fValues.Watch(part, [=] { part->setVisible(types().contains(list.first)); });
         }
     return group;
 }

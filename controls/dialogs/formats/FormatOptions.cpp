@@ -168,7 +168,11 @@ TOptions DicomOptions()
 // With a picture, tells how it would be stored: also where nobody has chosen, which the encoder decides by its pixels.
 TValue PdfCompression(const TIEBitmap* picture)
 {
-    const TValue chosen = Field(&P::PDF_Compression);
+    const auto choose = [](P& params, int compression) {
+        params.JPEG_Quality = IEPDFQualityOf(params); // that is shown
+        params.PDF_Compression = TIOPDFCompression(compression);
+    };
+    const TValue chosen = { Field(&P::PDF_Compression).Get, choose };
     if (!picture || picture->IsEmpty())
         return chosen;
     using TSeen = std::map<std::pair<TIEPixelFormat, TIOPDFCompression>, TIOPDFCompression>;
@@ -184,7 +188,7 @@ TValue PdfCompression(const TIEBitmap* picture)
         }
         return int(stored->second);
     };
-    return { get, chosen.Set };
+    return { get, choose };
 }
 
 // Who chooses a quality has chosen JPEG.

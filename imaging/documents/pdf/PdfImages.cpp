@@ -82,24 +82,16 @@ struct TImageCoder
         options.Add("EndOfBlock", IEPDFBoolean(false));
     }
 
-    // Without alpha, which the JPEG writer would mix into the colours, and without the photograph's metadata.
+    // With all colour detail, or letters beside a photo turn grayish, and without the photograph's metadata.
     void JPEG(const TIOParams& params) const
     {
         TIOParams options;
         options.AssignCompressionInfo(params);
         options.JPEG_Quality = IEPDFQualityOf(params);
-        if (IEIsPDFCompressionOpen(params.PDF_Compression))
-            options.JPEG_CromaSubsampling = ioJPEG_NONE; // else colored letters beside a photo turn grayish
+        options.JPEG_CromaSubsampling = ioJPEG_NONE;
         if (options.JPEG_ColorSpace == ioJPEG_CMYK || options.JPEG_ColorSpace == ioJPEG_YCbCrK)
             options.JPEG_ColorSpace = ioJPEG_YCbCr;
-        TIEBitmap opaque;
-        if (Bitmap.HasAlphaChannel()) {
-            opaque.AssignEx(Bitmap);
-            IECheckMemory(!opaque.IsEmpty() && opaque.SetPixelFormat(ie24RGB));
-            const TIEHiddenColors covered(opaque); // JPEG would mix them into the edge of what is seen
-            opaque.RemoveAlphaChannel();
-        }
-        WriteJpegStream(Output, opaque.IsEmpty() ? Bitmap : opaque, options, Progress);
+        WriteJpegStream(Output, Bitmap, options, Progress);
         Dictionary.Add("Filter", IEPDFName("DCTDecode"));
     }
 
@@ -150,6 +142,17 @@ std::unique_ptr<TIEPDFStreamObject> SoftMaskOf(const TIEBitmap& bitmap, const st
         encoder.Finish();
     });
     return mask;
+}
+
+// The colours beneath transparent pixels could be read in the file, and JPEG would mix them into the edge beside them.
+TIEBitmap WithoutHiddenColors(const TIEBitmap& bitmap)
+{
+    TIEBitmap opaque;
+    opaque.AssignEx(bitmap);
+    IECheckMemory(!opaque.IsEmpty() && (opaque.PixelFormat() == ie8g || opaque.SetPixelFormat(ie24RGB)));
+    const TIEHiddenColors covered(opaque);
+    opaque.RemoveAlphaChannel();
+    return opaque;
 }
 
 constexpr int UsualQuality = 80;
@@ -212,8 +215,9 @@ TIEPDFImage IEEncodePDFImage(
     TIEPDFImage image = { NewImageObject(),
         !isBits && bitmap.HasAlphaChannel(true) ? SoftMaskOf(bitmap, cache) : nullptr };
     TIEPDFDictionaryObject& dictionary = image.Pixels->dict;
+    const TIEBitmap opaque = !isBits && bitmap.HasAlphaChannel() ? WithoutHiddenColors(bitmap) : TIEBitmap();
     image.Pixels->FlushToCache(cache, [&](QIODevice& output) {
-        TImageCoder { bitmap, dictionary, output, progress }.Encode(compression, params);
+        TImageCoder { opaque.IsEmpty() ? bitmap : opaque, dictionary, output, progress }.Encode(compression, params);
     });
     const bool isGray =
         compression == ioPDF_JPEG ? params.JPEG_ColorSpace == ioJPEG_GRAYLEV : bitmap.PixelFormat() == ie8g;

@@ -7,6 +7,7 @@
 #include "imaging/io/icc/PictureColors.h"
 #include "imaging/io/printing/Printer.h"
 #include "imaging/processing/analysis/Sample.h"
+#include "imaging/processing/pixels/HiddenColors.h"
 #include "imaging/processing/pixels/PixelMaps.h"
 #include "imaging/processing/resample/Resample.h"
 #include "imaging/processing/tone/Levels.h"
@@ -33,6 +34,7 @@ QImage PrintedPixels(const TIEBitmap& bitmap, QSizeF room, double gamma, TResamp
     } else if (converts || corrects || bitmap.HasAlphaChannel()) {
         copy.AssignEx(bitmap);
         IECheckMemory(!copy.IsEmpty() && copy.SetPixelFormat(ie24RGB));
+        const TIEHiddenColors covered(copy); // a file would hold them, and show them at the edges of a photo
     }
     if (converts) {
         copy.ColorProfile = bitmap.ColorProfile;

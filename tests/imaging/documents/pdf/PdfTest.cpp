@@ -266,19 +266,22 @@ TEST_F(PdfFiles, HoldManyFramesAndSurviveAStop)
     EXPECT_EQ(ContentOf(Path), file);
 }
 
-TEST_F(PdfFiles, HiddenColorsDoNotShowAtTheEdgeOfAPhoto)
+TEST_F(PdfFiles, HiddenColorsAreNotInTheFile)
 {
     TIEBitmap bitmap(64, 64);
     bitmap.Fill(clWhite);
     bitmap.FillRect(0, 0, 31, 63, clBlack);
     bitmap.AlphaFillRect(0, 0, 31, 63, 0);
     TZidarUdIO io(bitmap);
-    io.Params().PDF_Compression = ioPDF_JPEG;
-    ASSERT_TRUE(io.SaveToFile(Path));
-    const QByteArray file = ContentOf(Path);
-    const QImage photo = QImage::fromData(file.mid(file.indexOf("\xFF\xD8\xFF")), "JPEG");
-    ASSERT_EQ(photo.width(), 64);
-    EXPECT_GT(qGray(photo.pixel(32, 30)), 250);
+    for (const TIOPDFCompression compression : { ioPDF_JPEG, ioPDF_LZW }) {
+        io.Params().PDF_Compression = compression;
+        ASSERT_TRUE(io.SaveToFile(Path));
+        OutputOf("pdfimages", { "-png", Path, Folder.filePath("x") });
+        const QImage pixels(Folder.filePath("x-000.png"));
+        ASSERT_EQ(pixels.width(), 64);
+        for (const int x : { 5, 31, 32 })
+            EXPECT_GT(qGray(pixels.pixel(x, 30)), 250) << x;
+    }
 }
 
 // Where nobody has chosen, by what a picture shows; the next one in the same document anew.
