@@ -5,6 +5,7 @@
 #include "controls/dialogs/files/PlainIcons.h"
 #include "platform/BriefWork.h"
 #include "platform/Volumes.h"
+#include "suite/application/Composing.h"
 
 #include <QAbstractButton>
 #include <QAction>
@@ -236,6 +237,8 @@ void PrepareControl(QObject& control)
         DeleteToTrash(*dialog);
         LeaveHangingFolders(*dialog);
     }
+    if (auto* widget = qobject_cast<QWidget*>(&control))
+        PrepareComposing(*widget);
     if (const auto* box = qobject_cast<QDialogButtonBox*>(&control))
         OrderButtons(*box);
     if (qobject_cast<QGroupBox*>(&control)) {

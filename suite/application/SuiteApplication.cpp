@@ -6,6 +6,7 @@
 #include "platform/BackgroundWork.h"
 #include "platform/EndOfProgram.h"
 #include "suite/application/Activation.h"
+#include "suite/application/Composing.h"
 #include "suite/application/ControlNames.h"
 #include "suite/application/ModalWindows.h"
 #include "suite/application/ShownControls.h"
@@ -83,6 +84,7 @@ TSuiteApplication::TSuiteApplication(int& argc, char** argv, const QString& name
     connect(this, &QGuiApplication::commitDataRequest, this, &TSuiteApplication::SessionEnding);
     PrepareActivation();
     KeepModalWindowsInSight(*this);
+    KeepComposedText(*this);
     EndCleanlyOnSignals();
     NameControlsForReaders();
     StartPaintingThreads();

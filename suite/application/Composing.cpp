@@ -1,0 +1,159 @@
+#include "suite/application/Composing.h"
+
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QCompleter>
+#include <QInputMethod>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QScopedValueRollback>
+#include <QWindow>
+
+namespace {
+
+// A click ends what is open, also one on a button that takes no keys from the field, and so do windows that close or
+// come up. Some input methods then tell it again, perhaps to the next field.
+class TOpenText : public QObject
+{
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject* receiver, QEvent* event) override
+    {
+        const auto* const clicked =
+            event->type() == QEvent::MouseButtonPress ? qobject_cast<QWindow*>(receiver) : nullptr;
+        const auto* const closed = event->type() == QEvent::Close ? qobject_cast<QWidget*>(receiver) : nullptr;
+        if (clicked && clicked->type() == Qt::ToolTip) // a proposal, which takes the place of all that was typed
+            End({});
+        else if (clicked || event->type() == QEvent::FocusAboutToChange
+            || (closed && closed->isAncestorOf(QApplication::focusWidget())))
+            End(fOpen);
+        return event->type() == QEvent::InputMethod
+            && receiver == QGuiApplication::focusObject() // not what that hands on
+            && IsToldAgain(*static_cast<QInputMethodEvent*>(event));
+    }
+
+private:
+    void End(const QString& kept)
+    {
+        if (fOpen.isEmpty())
+            return;
+        const QString ended = fOpen;
+        QInputMethodEvent end;
+        end.setCommitString(kept);
+        QCoreApplication::sendEvent(QGuiApplication::focusObject(), &end);
+        fEnded = ended;
+        QGuiApplication::inputMethod()->reset();
+    }
+
+    bool IsToldAgain(const QInputMethodEvent& event)
+    {
+        fOpen = event.preeditString();
+        if (!fOpen.isEmpty())
+            fEnded.clear();
+        return !fEnded.isEmpty() && event.commitString() == fEnded;
+    }
+
+    QString fOpen, fEnded;
+};
+
+// Qt ends it late there, with the next command, and then takes it for the beginning of another file's name. A letter
+// with an accent is whole at once: until then only the accent is shown.
+class TOnlyWholeLetters : public QObject
+{
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() != QEvent::InputMethod)
+            return false;
+        const auto& typed = *static_cast<const QInputMethodEvent*>(event);
+        if (!typed.preeditString().isEmpty())
+            fShown = typed.preeditString();
+        if (typed.commitString().isEmpty())
+            return true;
+        const auto isReadable = [](QChar c) { return c.isLetter() && c.category() != QChar::Letter_Modifier; };
+        return std::ranges::any_of(std::exchange(fShown, {}), isReadable);
+    }
+
+private:
+    QString fShown;
+};
+
+// A list of proposals that takes the keys from its field ends what is composed there whenever it comes or goes. This
+// one leaves them there, and is handed those that choose from it.
+class TProposalsBeside : public QObject
+{
+public:
+    explicit TProposalsBeside(const QLineEdit& field)
+        : QObject(field.completer()->popup())
+        , fField(field)
+        , fList(*field.completer()->popup())
+    {
+        fList.setWindowFlags(Qt::ToolTip);
+        fList.installEventFilter(this);
+        connect(qApp, &QApplication::focusChanged, &fList, &QWidget::hide);
+    }
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override
+    {
+        if (watched == &fList && event->type() == QEvent::Show) {
+            fList.windowHandle()->setTransientParent(fField.window()->windowHandle()); // else a dialog would block it
+            qApp->installEventFilter(this);
+        } else if (watched == &fList && event->type() == QEvent::Hide) {
+            qApp->removeEventFilter(this);
+        }
+        const auto* const widget = qobject_cast<QWidget*>(watched);
+        const bool isClickBeside = event->type() == QEvent::MouseButtonPress && widget && widget->window() != &fList;
+        if (isClickBeside || (event->type() == QEvent::Move && watched == fField.window()))
+            fList.hide();
+        const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
+        return isKey && widget && widget == QApplication::focusWidget() && Choose(static_cast<QKeyEvent&>(*event));
+    }
+
+private:
+    bool Choose(QKeyEvent& key)
+    {
+        static constexpr int Chooses[] = { Qt::Key_Up, Qt::Key_Down, Qt::Key_PageUp, Qt::Key_PageDown, Qt::Key_Return,
+            Qt::Key_Enter, Qt::Key_Escape, Qt::Key_Tab, Qt::Key_Backtab };
+        if (fIsChoosing || !fList.isVisible() || std::ranges::find(Chooses, key.key()) == std::end(Chooses))
+            return false;
+        const QScopedValueRollback choosing(fIsChoosing, true);
+        if (key.type() == QEvent::KeyPress)
+            QCoreApplication::sendEvent(&fList, &key);
+        key.accept(); // else the dialog gets it, too
+        return true;
+    }
+
+    const QLineEdit& fField;
+    QAbstractItemView& fList;
+    bool fIsChoosing = false;
+};
+
+} // namespace
+
+void KeepComposedText(QApplication& application)
+{
+    application.installEventFilter(new TOpenText(&application));
+}
+
+void PrepareComposing(QWidget& control)
+{
+    constexpr char IsPrepared[] = "composes";
+    if (auto* const list = qobject_cast<QAbstractItemView*>(&control);
+        list && !list->isWindow() && !(list->editTriggers() & QAbstractItemView::AnyKeyPressed)) {
+        static auto* const filter = new TOnlyWholeLetters(qApp);
+        list->installEventFilter(filter); // once, however often it is shown
+    }
+    auto* const field = qobject_cast<QLineEdit*>(&control);
+    const QCompleter* const completer = field ? field->completer() : nullptr;
+    if (!completer || completer->completionMode() != QCompleter::PopupCompletion || completer->parent() == field
+        || field->property(IsPrepared).isValid())
+        return;
+    field->setProperty(IsPrepared, true);
+    new TProposalsBeside(*field);
+}
