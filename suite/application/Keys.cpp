@@ -105,6 +105,24 @@ bool HandleOrdinaryKey(QObject& receiver, const QKeyEvent& event)
         && GoToNextEntry(*menu, event.text());
 }
 
+bool HandleDigit(const QKeyEvent& event)
+{
+    constexpr quint32 First = 10, Last = 19; // of the upper row, from 1 to 0, on X and Wayland
+    const quint32 place = event.nativeScanCode();
+    const Qt::KeyboardModifiers with = event.modifiers() & (Qt::ControlModifier | Qt::ShiftModifier | Qt::AltModifier);
+    const QWidget* const window = QApplication::activeWindow();
+    if (!window || !(with & Qt::ControlModifier) || place < First || place > Last || QApplication::activePopupWidget())
+        return false;
+    const QKeySequence keys(with | Qt::Key(Qt::Key_0 + (place - First + 1) % 10));
+    for (QAction* command : window->actions())
+        if (command->isEnabled() && command->shortcuts().contains(keys)) {
+            if (!event.isAutoRepeat() || command->autoRepeat())
+                command->trigger();
+            return true;
+        }
+    return false;
+}
+
 std::unique_ptr<QKeyEvent> THeldKey::Marked(const QEvent& event)
 {
     const bool released = event.type() == QEvent::KeyRelease;

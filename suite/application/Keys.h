@@ -6,6 +6,8 @@
 #include <memory>
 
 bool HandleOrdinaryKey(QObject& receiver, const QKeyEvent& event); // true: it was for us
+// For a key that nobody wanted. Qt doesn't find commands like Ctrl+Shift+3 on keyboards where digits need Shift.
+bool HandleDigit(const QKeyEvent& event);
 
 // An X server repeats a held key by letting it go and pressing it again at the same time. A busy program often reads
 // only the half of that, and then Qt takes it for another press.

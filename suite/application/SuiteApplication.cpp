@@ -169,9 +169,13 @@ bool TSuiteApplication::notify(QObject* receiver, QEvent* event)
         }
         if (event->type() == QEvent::Show && !event->spontaneous())
             PrepareControl(*receiver);
-        const bool done = fHeldKey.IsDone(*receiver, *event)
-            || (event->type() == QEvent::KeyPress && HandleOrdinaryKey(*receiver, *static_cast<QKeyEvent*>(event)));
-        return done || QApplication::notify(receiver, event);
+        auto* const pressed = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
+        if (fHeldKey.IsDone(*receiver, *event) || (pressed && HandleOrdinaryKey(*receiver, *pressed)))
+            return true;
+        const bool handled = QApplication::notify(receiver, event);
+        if (pressed && !pressed->isAccepted() && receiver == focusObject())
+            pressed->setAccepted(HandleDigit(*pressed));
+        return handled;
     } catch (...) {
         ReportSoon(ReasonOf(std::current_exception()));
         return true;

@@ -114,6 +114,32 @@ TEST(Keys, AHeldKeyIsKnownWhereQtMissesIt)
     EXPECT_TRUE(runs(step));
 }
 
+TEST(Keys, CommandsWithDigitsRunByTheirPlace)
+{
+    QWidget window;
+    QString ran;
+    for (const int digit : { 0, 4 }) {
+        auto* const command = new QAction(&window);
+        command->setShortcut(Qt::CTRL | Qt::SHIFT | Qt::Key(Qt::Key_0 + digit));
+        command->setAutoRepeat(false);
+        QObject::connect(command, &QAction::triggered, [&ran, digit] { ran += QString::number(digit); });
+        window.addAction(command);
+    }
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    const auto press = [](int place, Qt::KeyboardModifiers with, bool isHeld = false) {
+        return HandleDigit({ QEvent::KeyPress, Qt::Key_Apostrophe, with, quint32(place), 0, 0, {}, isHeld });
+    };
+    constexpr Qt::KeyboardModifiers Both = Qt::ControlModifier | Qt::ShiftModifier;
+    EXPECT_TRUE(press(13, Both));
+    EXPECT_TRUE(press(13, Both, true));
+    EXPECT_TRUE(press(19, Both));
+    EXPECT_FALSE(press(14, Both));
+    EXPECT_FALSE(press(13, Qt::ControlModifier));
+    EXPECT_FALSE(press(13, Qt::ShiftModifier));
+    EXPECT_EQ(ran, "40");
+}
+
 TEST(ControlNames, FieldsAreCalledByWhatStandsBesideThem)
 {
     NameControlsForReaders();
