@@ -44,6 +44,8 @@ public:
         auto* editor = new QLineEdit(parent);
         editor->setAccessibleName(index.siblingAtColumn(0).data().toString());
         editor->setMaxLength(INT_MAX);
+        if (auto* const grid = static_cast<TPropertyGrid*>(parent->parentWidget()); grid->IsComposing())
+            editor->setFocusProxy(grid);
         connect(editor, &QLineEdit::textEdited, this, OnTyped);
         return editor;
     }
@@ -219,6 +221,45 @@ void TPropertyGrid::mouseDoubleClickEvent(QMouseEvent* event)
     QTableWidget::mouseDoubleClickEvent(event);
 }
 
+// An editor that took the keys now would break off what is composed, as a syllable.
+void TPropertyGrid::inputMethodEvent(QInputMethodEvent* event)
+{
+    fIsComposing = !event->preeditString().isEmpty();
+    const bool opens = state() == NoState && (fIsComposing || !event->commitString().isEmpty());
+    if (opens) {
+        setCurrentCell(currentRow(), 1);
+        edit(currentIndex());
+    }
+    auto* const editor = static_cast<QLineEdit*>(indexWidget(currentIndex()));
+    if (editor && opens)
+        editor->selectAll();
+    if (editor)
+        QCoreApplication::sendEvent(editor, event);
+}
+
+// It gets them with the next key that composes nothing.
+bool TPropertyGrid::event(QEvent* event)
+{
+    const bool isPressed = event->type() == QEvent::KeyPress;
+    QWidget* const editor =
+        isPressed || event->type() == QEvent::ShortcutOverride ? indexWidget(currentIndex()) : nullptr;
+    if (!editor || !editor->focusProxy() || fIsComposing)
+        return QTableWidget::event(event);
+    if (!isPressed)
+        return static_cast<QObject*>(editor)->event(event);
+    editor->setFocusProxy(nullptr);
+    editor->setFocus();
+    return QCoreApplication::sendEvent(editor, event);
+}
+
+void TPropertyGrid::focusOutEvent(QFocusEvent* event)
+{
+    QTableWidget::focusOutEvent(event);
+    const QWidget* const editor = indexWidget(currentIndex());
+    if (editor && editor->focusProxy() && event->reason() != Qt::ActiveWindowFocusReason)
+        EndEditing();
+}
+
 void TPropertyGrid::keyPressEvent(QKeyEvent* event)
 {
     fEditSoon.stop();
@@ -272,6 +313,8 @@ void TPropertyGrid::currentChanged(const QModelIndex& current, const QModelIndex
 {
     fEditSoon.stop();
     QTableWidget::currentChanged(current, previous);
+    setAttribute(
+        Qt::WA_InputMethodEnabled, current.isValid() && (item(current.row(), 1)->flags() & Qt::ItemIsEditable));
 }
 
 bool TPropertyGrid::viewportEvent(QEvent* event)

@@ -25,6 +25,7 @@ public:
     bool IsEdited(int row) const;
     bool IsEdited() const; // any row, or the text in the open editor
     void EndEditing(); // takes what was typed
+    bool IsComposing() const { return fIsComposing; } // a syllable, or an accent that waits for its letter
 
     QString SelectionText() const; // the current cell and a line end
     QStringList CommaText() const; // the title and the rows, quoted where needed
@@ -40,6 +41,9 @@ protected:
     void mousePressEvent(QMouseEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
+    void inputMethodEvent(QInputMethodEvent* event) override;
+    bool event(QEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
     void keyboardSearch(const QString&) override { } // what is typed further would replace the value found
     bool viewportEvent(QEvent* event) override;
 
@@ -47,5 +51,5 @@ private:
     QModelIndex EditableFrom(int row, int step) const;
 
     QTimer fEditSoon;
-    bool fIsTyping = false;
+    bool fIsTyping = false, fIsComposing = false;
 };

@@ -82,6 +82,38 @@ TEST(PropertyGrid, WhatIsBeingTypedStaysWhenTheGridIsFilledAgain)
     EXPECT_TRUE(grid.IsEdited(0));
 }
 
+TEST(PropertyGrid, WhatIsComposedOpensACellWithoutBreakingOff)
+{
+    TPropertyGrid grid("Grid", "Name");
+    grid.SetLabels({ "a", "b" });
+    grid.SetValue(0, "old");
+    grid.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&grid));
+    const auto compose = [](const QString& whole, const QString& open) {
+        QInputMethodEvent event(open, {});
+        event.setCommitString(whole);
+        QApplication::sendEvent(QApplication::focusWidget(), &event);
+    };
+    grid.setCurrentCell(0, 0); // on its name: it is the value that is meant
+    EXPECT_TRUE(grid.testAttribute(Qt::WA_InputMethodEnabled));
+    compose({}, "여");
+    compose("여", {});
+    compose({}, "행");
+    EXPECT_EQ(QApplication::focusWidget(), &grid) << "another would get a new beginning";
+    compose("행", {});
+    QTest::keyClick(QApplication::focusWidget(), '2');
+    compose({}, "일");
+    compose("일", {});
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    EXPECT_TRUE(WaitFor([&] { return grid.Value(0) == "여행2일"; })) << grid.Value(0).toStdString();
+
+    grid.setCurrentCell(1, 1);
+    compose({}, "´");
+    compose("Á", {});
+    grid.setCurrentCell(0, 1);
+    EXPECT_EQ(grid.Value(1), "Á");
+}
+
 TEST(PropertyGrid, TypingGoesOnAfterAMomentInAnotherWindow)
 {
     TPropertyGrid grid("Grid", "Name");
