@@ -23,7 +23,8 @@ bool Redoes(const QKeyEvent& event)
 
 bool IsModifier(int key)
 {
-    return (key >= Qt::Key_Shift && key <= Qt::Key_ScrollLock) || key == Qt::Key_AltGr;
+    return (key >= Qt::Key_Shift && key <= Qt::Key_ScrollLock) || key == Qt::Key_AltGr || key == Qt::Key_unknown
+        || key == 0; // the change to another alphabet
 }
 
 // Nothing that was typed may be cut off.
