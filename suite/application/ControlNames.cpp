@@ -16,6 +16,7 @@
 #include <QPlainTextEdit>
 #include <QRadioButton>
 #include <QTabWidget>
+#include <QTextBoundaryFinder>
 #include <QTextDocumentFragment>
 
 namespace {
@@ -142,4 +143,30 @@ QAccessibleInterface* NameControl(const QString& className, QObject* object)
 void NameControlsForReaders()
 {
     QAccessible::installFactory(NameControl);
+}
+
+// In place of Qt's own, which never returns from the end of a text, nor from its beginning where no word starts there.
+// Each field of one line asks this function by its name, also one within a box, and finds the program's before Qt's:
+// tools/check-install sees to that.
+QString QAccessibleTextInterface::textAtOffset(
+    int place, QAccessible::TextBoundaryType kind, int* start, int* end) const
+{
+    const QString whole = text(0, characterCount());
+    const int size = int(whole.size());
+    if (place == -1)
+        place = size;
+    *start = *end = -1;
+    if (whole.isEmpty() || place < 0 || place > size || (place == size && kind == QAccessible::CharBoundary))
+        return {};
+    *start = 0;
+    *end = size;
+    if (kind <= QAccessible::SentenceBoundary) {
+        using TFinder = QTextBoundaryFinder;
+        constexpr TFinder::BoundaryType Kinds[] = { TFinder::Grapheme, TFinder::Word, TFinder::Sentence };
+        TFinder finder(Kinds[kind], whole);
+        for (int edge = 0; edge >= 0 && edge < *end; edge = int(finder.toNextBoundary()))
+            if (finder.boundaryReasons() & (TFinder::StartOfItem | TFinder::EndOfItem))
+                (edge <= place ? *start : *end) = edge;
+    }
+    return whole.mid(*start, *end - *start);
 }

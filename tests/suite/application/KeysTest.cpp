@@ -6,6 +6,7 @@
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QLineEdit>
 #include <QMenu>
 #include <QMessageBox>
 #include <QPushButton>
@@ -187,4 +188,20 @@ TEST(ControlNames, FieldsAreCalledByWhatStandsBesideThem)
 
     QLabel tip("<b>a &amp; b.jpg</b><br>Size: 3 KB", nullptr, Qt::ToolTip);
     EXPECT_EQ(name(&tip), "a & b.jpg\nSize: 3 KB");
+}
+
+TEST(ControlNames, ReadersLearnTheWordAtEachPlaceOfAField)
+{
+    const auto word = [](QWidget& field, int place) {
+        int start = 0, end = 0;
+        const auto* text = QAccessible::queryAccessibleInterface(&field)->textInterface();
+        return text->textAtOffset(place, QAccessible::WordBoundary, &start, &end);
+    };
+    QLineEdit name("(2) old.jpg");
+    EXPECT_EQ(word(name, 0), "("); // Qt's own returns neither from here
+    EXPECT_EQ(word(name, 5), "old");
+    EXPECT_EQ(word(name, 11), "jpg"); // nor from here
+    QSpinBox number;
+    number.setValue(12);
+    EXPECT_EQ(word(number, 2), "12");
 }
