@@ -20,13 +20,13 @@ std::vector<int> ColumnsOf(const TFileList& list) // as they stand on the screen
     return columns;
 }
 
-// A cell of a file's row; without a row, the title of its column.
+// A cell of a file's row; without a row, the title of its column; without both, of a file that has gone.
 class TAccessibleCell : public TAccessibleItem, public QAccessibleTableCellInterface
 {
 public:
     TAccessibleCell(TFileList& list, const QModelIndex& place, int column)
         : fList(&list)
-        , fIsTitle(!place.isValid())
+        , fIsTitle(!place.isValid() && column >= 0)
         , fPlace(place)
         , fColumn(column)
     { }
@@ -59,7 +59,7 @@ public:
     bool isSelected() const override { return isValid() && fList->selectionModel()->isSelected(NameIndex()); }
     QList<QAccessibleInterface*> columnHeaderCells() const override
     {
-        const bool hasTitle = !fIsTitle && fList && ShowsColumns(fList->ViewStyle());
+        const bool hasTitle = !fIsTitle && isValid() && ShowsColumns(fList->ViewStyle());
         return hasTitle ? QList { parent()->child(columnIndex()) } : QList<QAccessibleInterface*>();
     }
     QList<QAccessibleInterface*> rowHeaderCells() const override { return {}; }
@@ -165,7 +165,8 @@ public:
     QAccessibleInterface* cellAt(int row, int column) const override
     {
         const std::vector<int> columns = Columns();
-        return row < 0 || column < 0 || column >= int(columns.size()) ? nullptr : Cell(row, columns[size_t(column)]);
+        const bool isThere = row >= 0 && row < fList.Count() && column >= 0 && column < int(columns.size());
+        return isThere ? Cell(row, columns[size_t(column)]) : Cell(-1, -1); // Qt looks into it in any case
     }
     int selectedCellCount() const override { return fList.SelectedCount(); }
     QList<QAccessibleInterface*> selectedCells() const override
@@ -184,7 +185,7 @@ public:
     }
     QString rowDescription(int row) const override
     {
-        return row < fList.Count() ? fList.Files()->Text(row, fcName) : QString();
+        return row >= 0 && row < fList.Count() ? fList.Files()->Text(row, fcName) : QString();
     }
     int selectedColumnCount() const override { return 0; }
     int selectedRowCount() const override { return fList.SelectedCount(); }

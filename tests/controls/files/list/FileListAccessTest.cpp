@@ -37,6 +37,10 @@ TEST(FileListAccess, FilesAreRowsOfATable)
     EXPECT_EQ(file->tableCellInterface()->rowIndex(), 2);
     EXPECT_EQ(table.tableInterface()->cellAt(2, 0), file);
     EXPECT_EQ(table.tableInterface()->selectedRows(), QList { 2 });
+    const QAccessibleInterface* gone = table.tableInterface()->cellAt(9, 0); // Qt looks into it
+    ASSERT_TRUE(gone);
+    EXPECT_FALSE(gone->isValid());
+    EXPECT_EQ(table.tableInterface()->rowDescription(-1), ""); // of the row that it says it is in
 
     list.SetViewStyle(elsThumbnail);
     EXPECT_EQ(table.role(), QAccessible::List);
