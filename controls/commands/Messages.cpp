@@ -2,6 +2,7 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Occasion.h"
+#include "controls/commands/Spoken.h"
 #include "controls/commands/Translate.h"
 #include "controls/commands/WorkBar.h"
 #include "platform/BackgroundWork.h"
@@ -230,6 +231,7 @@ void ShowInformation(QWidget* window, const QString& title, const QString& sente
 void ShowNote(QWidget& window, const QString& sentence)
 {
     constexpr int Moment = 4000, Edge = 48; // milliseconds; logical pixels
+    ReadOut(window, sentence);
     auto* bar = window.findChild<QStatusBar*>(QString(), Qt::FindDirectChildrenOnly);
     if (bar && bar->isVisible())
         return bar->showMessage(OneLine(sentence), Moment);

@@ -2,10 +2,10 @@
 
 #include "controls/commands/InnerLoop.h"
 #include "controls/commands/Messages.h"
+#include "controls/commands/Spoken.h"
 #include "controls/commands/StatusPanel.h"
 #include "controls/commands/Translate.h"
 
-#include <QAccessible>
 #include <QApplication>
 #include <QCheckBox>
 #include <QDeadlineTimer>
@@ -331,9 +331,8 @@ void TWorkLine::Ask(QMessageBox& box)
     fDetails->SetText(details.join("   "));
     fDetails->setVisible(!details.isEmpty());
     TWorkBar::Get().Change();
-    QAccessibleEvent alert(this, QAccessible::Alert);
     setAccessibleName(box.text() + '\n' + box.informativeText());
-    QAccessible::updateAccessibility(&alert);
+    ReadOut(*this, accessibleName());
 }
 
 // Copies the box's buttons: that answers as if it had been open itself.
