@@ -10,6 +10,7 @@
 #include "carrowby/show/ShowCommands.h"
 #include "carrowby/zoomview/ZoomViewForm.h"
 #include "controls/commands/Messages.h"
+#include "controls/commands/Spoken.h"
 #include "controls/commands/StatusPanel.h"
 #include "platform/IniStore.h"
 #include "platform/SettingsFolders.h"
@@ -409,7 +410,7 @@ void TCarrowbyForm::ShowStatus()
     fNotice->setText(fFolders.Busy()   ? tr("Listing the folders...")
             : fShow.List().Count() > 0 ? tr("Click here to start the show.")
                                        : tr("Choose a folder under \"Browse\", or a list under \"Custom Show\"."));
-    fPlayer.setAccessibleName(name.isEmpty() ? fNotice->text() : name + basicInfo);
+    SetSpokenName(fPlayer, name.isEmpty() ? fNotice->text() : name + basicInfo);
 
     const auto inMenu = [this](const QString& text) {
         return MenuText(fontMetrics().elidedText(text, Qt::ElideMiddle, 40 * fontMetrics().averageCharWidth()));

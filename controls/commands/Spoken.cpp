@@ -16,3 +16,19 @@ void ReadOut(QWidget& window, const QString& text)
     QAccessible::updateAccessibility(&shown);
     QTimer::singleShot(Heard, news, &QObject::deleteLater);
 }
+
+// Qt 6.4 tells readers that a name has changed, but not to what, and they keep silent. So the widget becomes another
+// thing to them, which has got the keys: its name they say with any Qt, and once.
+void SetSpokenName(QWidget& widget, const QString& name)
+{
+    if (name == widget.accessibleName())
+        return;
+    const bool isHeard = QAccessible::isActive() && widget.hasFocus();
+    if (isHeard)
+        QAccessible::deleteAccessibleInterface(QAccessible::uniqueId(QAccessible::queryAccessibleInterface(&widget)));
+    widget.setAccessibleName(name);
+    if (isHeard) {
+        QAccessibleEvent focus(&widget, QAccessible::Focus);
+        QAccessible::updateAccessibility(&focus);
+    }
+}

@@ -5,3 +5,5 @@ class QString;
 class QWidget;
 
 void ReadOut(QWidget& window, const QString& text); // wherever the keys are
+// For what a widget shows now, as the next picture: who has the keys there hears it.
+void SetSpokenName(QWidget& widget, const QString& name);

@@ -1,6 +1,7 @@
 #include "controls/curves/ColorCurveControl.h"
 
 #include "controls/commands/Messages.h"
+#include "controls/commands/Spoken.h"
 #include "controls/curves/HistogramPainter.h"
 #include "controls/imageview/ImageView.h"
 #include "controls/widgets/ColorButton.h"
@@ -355,7 +356,7 @@ void TIEColorCurve::keyPressEvent(QKeyEvent* event)
         Q_EMIT CurveEdit(ctPointAdded, fSelectedPoint);
     }
     const QPoint now = fSelectedPoint < 0 ? QPoint() : GetCurvePoint(fChannel, fSelectedPoint);
-    setAccessibleName(fSelectedPoint < 0
-            ? tr("Curve")
-            : tr("Curve, point %1: %2, %3").arg(fSelectedPoint + 1).arg(now.x()).arg(now.y()));
+    SetSpokenName(*this,
+        fSelectedPoint < 0 ? tr("Curve")
+                           : tr("Curve, point %1: %2, %3").arg(fSelectedPoint + 1).arg(now.x()).arg(now.y()));
 }

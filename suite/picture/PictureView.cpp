@@ -2,6 +2,7 @@
 
 #include "controls/commands/Messages.h"
 #include "controls/commands/MovedFiles.h"
+#include "controls/commands/Spoken.h"
 #include "controls/widgets/ColorButton.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/libjpeg/JpegWarnings.h"
@@ -386,7 +387,7 @@ void TPictureView::TellReaders()
 {
     const QString problem = fError.isEmpty() ? fNote : fError;
     const QString picture = Path().isEmpty() ? tr("No image") : QFileInfo(Path()).fileName();
-    setAccessibleName(IsEmpty() ? problem.isEmpty() ? picture : problem : picture + SizeText(*this));
+    SetSpokenName(*this, IsEmpty() ? problem.isEmpty() ? picture : problem : picture + SizeText(*this));
     setAccessibleDescription(IsEmpty() ? QString() : problem);
 }
 
