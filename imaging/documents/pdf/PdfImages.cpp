@@ -155,6 +155,12 @@ TIEBitmap WithoutHiddenColors(const TIEBitmap& bitmap)
     return opaque;
 }
 
+// These hold no transparency: a layer that has some goes into the file as colours.
+bool IsBits(const TIEBitmap& bitmap)
+{
+    return bitmap.PixelFormat() == ie1g && !bitmap.HasAlphaChannel(true);
+}
+
 constexpr int UsualQuality = 80;
 
 bool IsSmallWithoutLoss(const TIEBitmap& bitmap)
@@ -192,7 +198,7 @@ TIOPDFCompression IEPDFCompressionOf(const TIEBitmap& bitmap, TIOPDFCompression 
 {
     constexpr int LongestSideOfJPEG = 65500;
     const bool isOpen = IEIsPDFCompressionOpen(chosen);
-    if (bitmap.PixelFormat() == ie1g)
+    if (IsBits(bitmap))
         return chosen == ioPDF_JPEG ? ioPDF_G3FAX2D : chosen;
     if (!isOpen && chosen != ioPDF_JPEG)
         return chosen;
@@ -205,7 +211,7 @@ TIEPDFImage IEEncodePDFImage(
 {
     if (bitmap.IsEmpty())
         throw EIEException("Bitmap is invalid");
-    const bool isBits = bitmap.PixelFormat() == ie1g;
+    const bool isBits = IsBits(bitmap);
     params.BitsPerSample = isBits ? 1 : 8;
     params.SamplesPerPixel = isBits ? 1 : 3;
     const TIOPDFCompression compression = IEPDFCompressionOf(bitmap, params.PDF_Compression);

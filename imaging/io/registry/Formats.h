@@ -117,7 +117,7 @@ inline constexpr TIEFormat All[] = {
         .PlaceToSave = 19,
         .Extensions = { { "PDF", Shown }, { "PDFA", Known }, { "EPDF", Known } },
         .Signature = "%PDF-",
-        .Alpha = ieahFull,
+        .Alpha = ieahNotInBits,
         .Holds = ierOtherTextMeta | iehPages | iehLayers },
     { .FileType = ioDCX, .FullName = "Multipage PCX",
         .PlaceToOpen = 5, .PlaceToSave = 5,

@@ -2,6 +2,7 @@
 #include "imaging/bitmap/Exception.h"
 #include "imaging/documents/pdf/PdfBuilder.h"
 #include "imaging/documents/pdf/PdfFonts.h"
+#include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/hub/IO.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "tests/support/Layers.h"
@@ -282,6 +283,31 @@ TEST_F(PdfFiles, HiddenColorsAreNotInTheFile)
         for (const int x : { 5, 31, 32 })
             EXPECT_GT(qGray(pixels.pixel(x, 30)), 250) << x;
     }
+}
+
+// Black beneath the transparent left half, as letters that were erased.
+TEST_F(PdfFiles, BlackAndWhiteHidesWhatIsTransparent)
+{
+    TIEView view;
+    TIEBitmap& picture = view.CurrentBitmap();
+    ASSERT_TRUE(picture.Allocate(64, 64, ie24RGB, clWhite));
+    picture.FillRect(0, 0, 40, 63, clBlack);
+    picture.AlphaFillRect(0, 0, 31, 63, 0);
+    const auto expectHidden = [&](const char* what) {
+        SetPaper(view.IO().Params(), 64, 64);
+        ASSERT_TRUE(view.IO().SaveToFile(Path)) << what;
+        const QImage page = RenderedPage(Path);
+        EXPECT_EQ(qGray(page.pixel(5, 30)), 255) << what;
+        EXPECT_EQ(qGray(page.pixel(36, 30)), 0) << what;
+    };
+    IESetChosenFormat(view.IO().Params(), ioPDF, ie1g);
+    expectHidden("chosen");
+    EXPECT_TRUE(ContentOf(Path).contains("/CCITTFaxDecode"));
+    IESetChosenFormat(view.IO().Params(), ioPDF, ieNull);
+    ASSERT_TRUE(picture.SetPixelFormat(ie1g));
+    expectHidden("a fax");
+    AddPlainLayer(view, { 50, 50, 60, 60 }, 0x0000FF);
+    expectHidden("a fax with layers");
 }
 
 // Where nobody has chosen, by what a picture shows; the next one in the same document anew.
