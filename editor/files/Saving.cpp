@@ -368,7 +368,7 @@ TWritten TDocumentSaver::SaveImage(TMDIChild& document, bool& withLayers)
     fCompression = hub.Params().TIFF_Compression;
     const bool mayHoldMore = !hasLayers && !QFileInfo::exists(fDialog.FileName);
     const QString source = mayHoldMore ? document.FileAsShown() : QString();
-    if (hub.Params().JPEG_Quality != quality) {
+    if (hub.Params().JPEG_Quality != quality && IEFileTypeToSave(fDialog.FileName) == ioJPEG) {
         IEIOParamDefaults().JPEG_Quality = hub.Params().JPEG_Quality;
         EditorIni().WriteInteger(OptionsSection, QualityKey, hub.Params().JPEG_Quality);
     }

@@ -264,7 +264,7 @@ bool TSaveZidarUdDialog::Execute(QWidget* window, TZidarUdIO& io)
     if (!Execute(window, sample))
         return false;
     if (!KeepsFile)
-        CopyFormatOptions(IEFileTypeToSave(FileName), *sample.Params, io.Params());
+        CopyFormatOptions(IEFileTypeToSave(FileName), sample, io.Params());
     return true;
 }
 
@@ -274,7 +274,7 @@ bool TSaveZidarUdDialog::Execute(QWidget* window, TZidarUdMIO& io)
     if (!Execute(window, sample))
         return false;
     if (!KeepsFile)
-        CopyFormatOptions(IEFileTypeToSave(FileName), *sample.Params, io);
+        CopyFormatOptions(IEFileTypeToSave(FileName), sample, io);
     return true;
 }
 

@@ -1,6 +1,7 @@
 #include "controls/dialogs/formats/FormatOptions.h"
 
 #include "controls/commands/Translate.h"
+#include "controls/dialogs/formats/SaveSample.h"
 #include "imaging/documents/pdf/PdfImages.h"
 #include "imaging/io/hub/FormatRules.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
@@ -209,6 +210,17 @@ TOptions DocumentOptions(int fileType, TValue compression, int jpeg, TValue qual
         Depth(fileType, { ie1g, ie24RGB }) };
 }
 
+// Not what was only tried for another format: a quality would choose JPEG for a PDF file. Where it counts there, that
+// depends on the picture.
+void ForEachChosen(
+    int fileType, const TSaveSample& chosen, const std::function<void(const TValue& option, int value)>& copy)
+{
+    const TOptions options = FormatOptionsOf(fileType), shown = FormatOptionsOf(fileType, chosen.Bitmap.get());
+    for (size_t i = 0; i < options.size(); ++i)
+        if (!shown[i].Applies || shown[i].Applies(*chosen.Params))
+            copy(options[i].Value, options[i].Value.Get(*chosen.Params));
+}
+
 } // namespace
 
 std::vector<TFormatOption> FormatOptionsOf(int fileType, const TIEBitmap* picture)
@@ -267,21 +279,21 @@ std::vector<int> FormatOptionValues(int fileType, TIOParams& params)
     return values;
 }
 
-void CopyFormatOptions(int fileType, TIOParams& source, TIOParams& destination)
+void CopyFormatOptions(int fileType, const TSaveSample& chosen, TIOParams& destination)
 {
-    for (const TFormatOption& option : FormatOptionsOf(fileType))
-        if (const int value = option.Value.Get(source); value != option.Value.Get(destination))
-            option.Value.Set(destination, value);
+    ForEachChosen(fileType, chosen, [&](const TValue& option, int value) {
+        if (value != option.Get(destination))
+            option.Set(destination, value);
+    });
 }
 
-void CopyFormatOptions(int fileType, TIOParams& source, TZidarUdMIO& allFrames)
+void CopyFormatOptions(int fileType, const TSaveSample& chosen, TZidarUdMIO& allFrames)
 {
-    for (const TFormatOption& option : FormatOptionsOf(fileType)) {
-        const int value = option.Value.Get(source);
-        if (!allFrames.Params(0) || value == option.Value.Get(*allFrames.Params(0)))
-            continue;
+    ForEachChosen(fileType, chosen, [&](const TValue& option, int value) {
+        if (!allFrames.Params(0) || value == option.Get(*allFrames.Params(0)))
+            return;
         TIOMultiParams& records = allFrames.ParamsList();
         for (int i = 0; i < records.Count(); ++i)
-            option.Value.Set(*records.Params(i), value);
-    }
+            option.Set(*records.Params(i), value);
+    });
 }

@@ -9,6 +9,7 @@
 class TIEBitmap;
 class TIOParams;
 class TZidarUdMIO;
+struct TSaveSample;
 
 struct TFormatOption
 {
@@ -32,6 +33,7 @@ struct TFormatOption
 // With the picture that is to be saved, they also tell what becomes of it where nobody has chosen.
 std::vector<TFormatOption> FormatOptionsOf(int fileType, const TIEBitmap* picture = nullptr);
 std::vector<int> FormatOptionValues(int fileType, TIOParams& params); // of those that apply, else 0
-void CopyFormatOptions(int fileType, TIOParams& source, TIOParams& destination);
-// Pages may differ on purpose: only what the source has otherwise than the first frame goes to all.
-void CopyFormatOptions(int fileType, TIOParams& source, TZidarUdMIO& allFrames);
+// What applies to the chosen picture.
+void CopyFormatOptions(int fileType, const TSaveSample& chosen, TIOParams& destination);
+// Pages may differ on purpose: only what was chosen otherwise than the first frame has it goes to all.
+void CopyFormatOptions(int fileType, const TSaveSample& chosen, TZidarUdMIO& allFrames);

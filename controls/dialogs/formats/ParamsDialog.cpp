@@ -31,7 +31,7 @@ QGroupBox* Titled(const QString& title, QWidget* content)
     return group;
 }
 
-using TApply = std::function<void(int fileType, TIOParams& chosen)>;
+using TApply = std::function<void(int fileType, const TSaveSample& chosen)>;
 
 class TParamsDialog : public QDialog
 {
@@ -46,7 +46,7 @@ public:
             setFont(*options.PreviewFont);
         auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
         connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-        const auto hand = [=, this] { apply(fPanel->FileType(), *sample.Params); };
+        const auto hand = [=, this] { apply(fPanel->FileType(), sample); };
         connect(this, &QDialog::accepted, hand);
         if (options.ShowApplyButton)
             connect(buttons->addButton(QDialogButtonBox::Apply), &QPushButton::clicked, this, hand);
@@ -195,7 +195,7 @@ bool RunDialog(QWidget* window, TSaveSample sample, const TParamsDialogOptions& 
 
 TApply ApplyTo(TIOParams& params)
 {
-    return [&params](int fileType, TIOParams& chosen) { CopyFormatOptions(fileType, chosen, params); };
+    return [&params](int fileType, const TSaveSample& chosen) { CopyFormatOptions(fileType, chosen, params); };
 }
 
 // -1: there is none.
@@ -227,7 +227,7 @@ bool DoPreviews(QWidget* window, TZidarUdMIO& io, int idx, const TParamsDialogOp
         grid->SetSelectedImage(0);
     if (idx >= io.IEMBitmap()->Count())
         return false;
-    const TApply toAll = [&io](int fileType, TIOParams& chosen) {
+    const TApply toAll = [&io](int fileType, const TSaveSample& chosen) {
         CopyFormatOptions(fileType, chosen, io);
         io.DuplicateCompressionInfo(false);
     };

@@ -362,6 +362,29 @@ TEST_F(FileDialogs, WhatNobodyHasChosenIsShownAndStaysOpen)
     EXPECT_EQ(IO.Params().JPEG_Quality, 50);
 }
 
+// A drawing is stored sharp in a PDF file, whatever was tried for JPEG before; a photo with the quality that is shown.
+TEST_F(FileDialogs, OnlyWhatAppliesIsTaken)
+{
+    Save.Filter = "JPEG (*.jpg)|*.jpg|PDF (*.pdf)|*.pdf";
+    const auto save = [&] {
+        WhenShown("SaveZidarUdDialog", [](QDialog& dialog) {
+            Type(dialog, "a.jpg");
+            Control<QSpinBox>(dialog, "Quality").setValue(95);
+            Type(dialog, "a.pdf");
+            dialog.accept();
+        });
+        EXPECT_TRUE(Save.Execute(nullptr, IO));
+    };
+    const TIEBitmap photo = Picture;
+    Picture = TIEBitmap(100, 100);
+    save();
+    EXPECT_EQ(IO.Params().PDF_Compression, TIOParams().PDF_Compression);
+    EXPECT_EQ(IO.Params().JPEG_Quality, 80);
+    Picture = photo;
+    save();
+    EXPECT_EQ(IO.Params().JPEG_Quality, 95);
+}
+
 TEST_F(FileDialogs, PagesThatCannotBeWrittenCanBeCopied)
 {
     TZidarUdMIO pages;

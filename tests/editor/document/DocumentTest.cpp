@@ -6,6 +6,7 @@
 #include "imaging/io/icc/IccProfile.h"
 #include "imaging/io/multiframe/MultiFrameIO.h"
 #include "imaging/io/params/ExifValues.h"
+#include "imaging/io/params/ParamDefaults.h"
 #include "imaging/processing/engine/OperationCodes.h"
 #include "imaging/view/Clipboard.h"
 #include "platform/IniStore.h"
@@ -646,6 +647,20 @@ TEST_F(Saving, BeginsWithThePhotosOwnQuality)
         Write("a.jpg", NoisyPicture(40, 30), [=](TIOParams& params) { params.JPEG_Quality = quality; });
         EXPECT_NEAR(Frame.OpenImageFile(Folder.Path("a.jpg")).IO().Params().JPEG_Quality, quality, 1);
     }
+}
+
+TEST_F(Saving, AQualityForAPdfFileIsNotForTheNextPhoto)
+{
+    const int before = IEIOParamDefaults().JPEG_Quality;
+    Frame.OpenImageFile(Write("a.png", NoisyPicture(40, 30)));
+    WhenShown("SaveZidarUdDialog", [=, this](QDialog& dialog) {
+        Control<QLineEdit>(dialog, "fileNameEdit").setText(Folder.Path("a.pdf"));
+        Control<QSpinBox>(dialog, "Quality").setValue(before / 2);
+        dialog.accept();
+    });
+    Run("FileSaveAsItem");
+    EXPECT_TRUE(QFile::exists(Folder.Path("a.pdf")));
+    EXPECT_EQ(IEIOParamDefaults().JPEG_Quality, before);
 }
 
 TEST_F(Saving, AFileWithMoreDepthIsReplacedOnlyAfterAWord)
