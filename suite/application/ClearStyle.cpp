@@ -220,5 +220,7 @@ int TClearStyle::styleHint(
         return int(EdgeColor(option->palette, EdgeAlpha).rgba());
     if (hint == SH_DialogButtonBox_ButtonsHaveIcons) // only some buttons have one, and "No" that of "Cancel"
         return 0;
+    if (hint == SH_ItemView_ActivateItemOnSingleClick) // as on KDE: the second click of a double one would say "Yes"
+        return 0;
     return hint == SH_EtchDisabledText ? 0 : QProxyStyle::styleHint(hint, option, widget, result);
 }
