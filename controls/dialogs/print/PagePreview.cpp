@@ -1,9 +1,18 @@
 #include "controls/dialogs/print/PagePreview.h"
 
+#include "controls/commands/Occasion.h"
 #include "imaging/drawing/Points.h"
 #include "imaging/io/printing/PrintCanvas.h"
 
+#include <QApplication>
+#include <QElapsedTimer>
 #include <QPainter>
+
+namespace {
+
+constexpr int HandsRest = 700, LongWork = 200; // milliseconds
+
+} // namespace
 
 TPagePreview::TPagePreview(QWidget* parent)
     : QWidget(parent)
@@ -19,7 +28,7 @@ void TPagePreview::Show(const QPageLayout& layout, const QMarginsF& margins, std
     fLayout = layout;
     fMargins = margins;
     fRender = std::move(render);
-    fTimer.start(0);
+    RenderAfter(0);
 }
 
 void TPagePreview::ShowText(const QString& text)
@@ -40,11 +49,23 @@ QRectF TPagePreview::PrintableRect() const
     return IEFitTransform(fLayout.fullRect(), PaperRect()).mapRect(fLayout.paintRect());
 }
 
+// Keys that are typed while a long document is drawn go to the window that offers to stop that.
+void TPagePreview::RenderAfter(int milliseconds)
+{
+    fCommands = TOccasion::CommandsSoFar();
+    fTimer.start(fIsSlow ? HandsRest : milliseconds);
+}
+
 // Twice as fine as the screen: the preview's resolution is a whole number, which at some 40 dots an inch is coarse.
 void TPagePreview::Render()
 {
     if (!fRender)
         return;
+    const bool isTyping = fIsSlow && fCommands != TOccasion::CommandsSoFar();
+    if (isTyping || QApplication::activeModalWidget() != window()) // which asks for the printout's name
+        return RenderAfter(HandsRest);
+    QElapsedTimer time;
+    time.start();
     const QSize shown = (PrintableRect().size() * devicePixelRatioF()).toSize();
     try {
         fImage = fRender(2 * shown).scaled(shown, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
@@ -52,6 +73,7 @@ void TPagePreview::Render()
     } catch (const std::exception& error) {
         fText = tr("This page can't be shown.\n%1").arg(QString::fromUtf8(error.what()));
     }
+    fIsSlow = time.hasExpired(LongWork);
     update();
 }
 
@@ -75,5 +97,5 @@ void TPagePreview::paintEvent(QPaintEvent*)
 void TPagePreview::resizeEvent(QResizeEvent*)
 {
     constexpr int WhileDragging = 60; // milliseconds
-    fTimer.start(fImage.isNull() ? 0 : WhileDragging);
+    RenderAfter(fImage.isNull() ? 0 : WhileDragging);
 }

@@ -21,6 +21,7 @@ protected:
 private:
     QRectF PaperRect() const;
     QRectF PrintableRect() const;
+    void RenderAfter(int milliseconds);
     void Render();
 
     QPageLayout fLayout;
@@ -29,4 +30,6 @@ private:
     QImage fImage;
     QString fText; // in place of the paper
     QTimer fTimer;
+    bool fIsSlow = false;
+    int fCommands = 0; // keys and clicks when it began to wait
 };
