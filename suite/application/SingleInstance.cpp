@@ -15,6 +15,7 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/socket.h>
 #include <unistd.h>
 
 namespace {
@@ -24,10 +25,39 @@ constexpr int RetryAfter = 20, SignOfLife = 1000;
 constexpr qint64 MaxMessage = 1 << 20;
 constexpr char Taken = '\x06', Wait = '\x05';
 
-// True when the first instance has taken the arguments.
-bool HandOver(const QString& socket, const QStringList& arguments, QDeadlineTimer& patience)
+QByteArrayList EnvironmentOf(const QString& process)
 {
-    QLocalSocket first;
+    QFile file("/proc/" + process + "/environ");
+    return file.open(QIODevice::ReadOnly) ? file.readAll().split('\0') : QByteArrayList();
+}
+
+QString ProcessBehind(const QLocalSocket& socket)
+{
+    ucred process = {};
+    socklen_t size = sizeof process;
+    getsockopt(int(socket.socketDescriptor()), SOL_SOCKET, SO_PEERCRED, &process, &size);
+    return QString::number(process.pid);
+}
+
+// The names of its screen and of the login.
+QSet<QByteArray> PlaceOf(const QByteArrayList& environment)
+{
+    constexpr QByteArrayView Display = "DISPLAY=";
+    QSet<QByteArray> place;
+    for (const QByteArray& entry : environment) {
+        const qsizetype colon = entry.lastIndexOf(':');
+        if (entry.startsWith(Display) && colon >= 0) // "host:10.0" is a screen of that computer, whatever its number
+            place += colon > Display.size() ? entry.first(colon) : entry.split('.').front();
+        for (const char* name : { "WAYLAND_DISPLAY=", "XDG_SESSION_ID=", "SESSION_MANAGER=" })
+            if (entry.startsWith(name))
+                place += entry;
+    }
+    return place;
+}
+
+// True when the first instance has taken the arguments.
+bool HandOver(QLocalSocket& first, const QString& socket, const QStringList& arguments, QDeadlineTimer& patience)
+{
     first.connectToServer(socket);
     if (!first.waitForConnected(1000))
         return false;
@@ -90,8 +120,10 @@ bool TSingleInstance::CheckPreviousInstance(const QStringList& arguments)
     while (!IsFirst()) {
         if (patience.hasExpired())
             return true; // it hangs: better two windows than none
-        if (HandOver(fFile, arguments, patience))
+        if (QLocalSocket first; HandOver(first, fFile, arguments, patience)) {
+            fIsOnOtherScreen = AreOnOtherScreens(EnvironmentOf("self"), EnvironmentOf(ProcessBehind(first)));
             return false;
+        }
         QThread::msleep(RetryAfter); // it is just starting or ending
     }
     if (fLock >= 0)
@@ -172,4 +204,12 @@ void TSingleInstance::Release()
     if (fLock >= 0)
         close(fLock);
     fLock = -1;
+}
+
+// Programs of one login have one name in common at least, also those in a desktop within the desktop, and those that
+// take Wayland's for an X server.
+bool AreOnOtherScreens(const QByteArrayList& environment, const QByteArrayList& other)
+{
+    const QSet<QByteArray> here = PlaceOf(environment), there = PlaceOf(other);
+    return !here.isEmpty() && !there.isEmpty() && !here.intersects(there);
 }

@@ -192,9 +192,15 @@ int RunProgram(int argc, char* argv[], const TProgram& program, const std::funct
     int result = EXIT_FAILURE;
     const auto end = qScopeGuard([&] { EndWithoutHangingThreads(application, result); });
     TPortableMode portable;
-    if (!portable.Start(TakePortableSwitch(application, program.PortableWithFurtherArguments))
-        || (!multi && !application.BecomeFirstInstance(program.InstanceName)))
+    if (!portable.Start(TakePortableSwitch(application, program.PortableWithFurtherArguments)))
         return EXIT_SUCCESS;
+    if (!multi && !application.BecomeFirstInstance(program.InstanceName)) {
+        if (application.findChild<TSingleInstance*>()->IsOnOtherScreen())
+            ShowInformation(nullptr, program.Title,
+                QObject::tr("%1 is open on another screen where you are logged in. What you start here appears there.")
+                    .arg(program.Title));
+        return EXIT_SUCCESS;
+    }
 
     RunGuarded(nullptr, QObject::tr("Start"), [&] { result = RunForm(application, program, makeForm); });
     FinishQuietWork();

@@ -38,3 +38,23 @@ TEST(SingleInstance, ASecondStartHandsItsArgumentsOver)
     EXPECT_TRUE(second);
     EXPECT_EQ(arrived, arguments);
 }
+
+TEST(SingleInstance, OnlyWhoIsLoggedInTwiceHasAnotherScreen)
+{
+    const QByteArrayList desktop = { "DISPLAY=:0", "WAYLAND_DISPLAY=wayland-0", "XDG_SESSION_ID=2" };
+    const struct
+    {
+        const char* Name;
+        QByteArrayList Environment;
+        bool IsOther = false;
+    } cases[] = { { "the same", desktop }, { "for X alone", { "DISPLAY=:0.0" } },
+        { "without X", { "WAYLAND_DISPLAY=wayland-0" } }, { "no screen", { "HOME=/home/me" } },
+        { "a desktop within it", { "DISPLAY=:7", "WAYLAND_DISPLAY=wayland-1", "XDG_SESSION_ID=2" } },
+        { "another desktop", { "DISPLAY=:10.0", "XDG_SESSION_ID=5" }, true },
+        { "from home", { "DISPLAY=localhost:10.0", "XDG_SESSION_ID=6" }, true } };
+    for (const auto& [name, environment, isOther] : cases) {
+        EXPECT_EQ(AreOnOtherScreens(environment, desktop), isOther) << name;
+        EXPECT_EQ(AreOnOtherScreens(desktop, environment), isOther) << name;
+    }
+    EXPECT_FALSE(AreOnOtherScreens({ "DISPLAY=localhost:10.0" }, { "DISPLAY=localhost:11.0" })) << "twice from home";
+}
