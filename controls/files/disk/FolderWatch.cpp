@@ -36,7 +36,9 @@ bool TFolderWatch::Follow(const QString& path)
     fBurst.stop();
     fNames.clear();
     fPath = path;
-    return path.isEmpty() || (VolumeAnswers(path) && fFolders.Add(path));
+    const bool isWatched = path.isEmpty() || (VolumeAnswers(path) && fFolders.Add(path));
+    fHearsOthers = fHearsOthers && isWatched;
+    return isWatched;
 }
 
 bool TFolderWatch::IsThere() const

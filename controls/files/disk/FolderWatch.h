@@ -18,7 +18,8 @@ public:
     bool Follow(const QString& path); // the same one, which has this name now
     bool IsThere() const; // false also when another one has its name now
     const TFileId& Id() const { return fId; } // none on a network, where it may change by itself
-    bool HearsOthers() const { return fHearsOthers; } // false on a network: of other computers nobody tells
+    // False on a network: of other computers nobody tells. Also where others use up all watches that the system allows.
+    bool HearsOthers() const { return fHearsOthers; }
     void WatchAlso(const QString& folder); // for changes, until the next Watch
     void Hear(); // up to now, but of changes only Replaced and Gone are told at once
     void TellNow(); // all that has happened up to now
