@@ -291,6 +291,11 @@ bool TMDIChild::FindFile()
     return found;
 }
 
+bool TMDIChild::IsAsIn(const QString& path)
+{
+    return FileName() == path && !HasUnsavedWork() && FileAsShown() == path && fWork.Picture().Source.IsUntouched();
+}
+
 void TMDIChild::TakeNewMetadata(TIOParams& params) const
 {
     TPictureFile file = fWork.Picture().File;

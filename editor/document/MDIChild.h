@@ -64,6 +64,7 @@ public:
     // The file that holds all of what is shown, also what the screen can't show: it was read from there, or copied to
     // it. Empty: it was edited since, or the file has changed.
     QString FileAsShown() { return fWork.FindSource(); }
+    bool IsAsIn(const QString& path); // it would look the same if the file was opened again
     void Edit(const QString& caption, const std::function<void()>& operation); // names its undo entry, if it makes one
     // Several steps, which may change all layers: one undo entry, and all is as it was where the operation throws.
     void EditAtOnce(const QString& caption, const std::function<void()>& operation);

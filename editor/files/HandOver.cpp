@@ -72,7 +72,22 @@ void THandOver::OpenEditorFiles()
     const QStringList images = ImagesAmong(listed);
     if (images.size() < listed.size())
         ShowNote(fFrame.Window(), tr("Only pictures are taken from other programs. File \u203A Open opens films too."));
-    fFrame.OpenFiles(images + std::exchange(fWaiting, {}));
+    QStringList files = images + std::exchange(fWaiting, {});
+    files.removeDuplicates();
+    files.removeIf([this](const QString& path) { return ShowOpenOne(path); });
+    fFrame.OpenFiles(files);
+}
+
+// Many double-click a button. Of two windows with one photo, the other would hold a picture that is in no file any
+// more.
+bool THandOver::ShowOpenOne(const QString& path)
+{
+    const QList<TMDIChild*>& documents = fFrame.MDIChildren();
+    const auto open = std::ranges::find_if(documents, [&](TMDIChild* document) { return document->IsAsIn(path); });
+    if (open == documents.end())
+        return false;
+    fFrame.Activate(**open);
+    return true;
 }
 
 bool THandOver::eventFilter(QObject*, QEvent* event)

@@ -20,6 +20,7 @@ protected:
 
 private:
     void OpenEditorFiles();
+    bool ShowOpenOne(const QString& path); // false: there is none
 
     TEditorFrame& fFrame;
     QStringList fWaiting;

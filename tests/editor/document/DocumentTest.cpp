@@ -147,6 +147,37 @@ TEST_F(Opening, TakesTheListOfAnotherProgramAndASecondStart)
     EXPECT_EQ(Messages.Texts, QStringList());
 }
 
+TEST_F(Opening, AnOpenPhotoComesToTheFrontUnlessItsFileLooksOtherwise)
+{
+    const QString photo = Folder.WritePicture("a.jpg", { 40, 30 });
+    const auto makesAnother = [&](const QString& path) { // beside one that is new
+        const qsizetype before = Frame.MDIChildren().size();
+        const QString added = Folder.WritePicture(QString("%1.png").arg(before));
+        Form.OpenAgain({ path, added });
+        EXPECT_TRUE(WaitFor([&] { return Document().FileName() == added; }));
+        return Frame.MDIChildren().size() > before + 1;
+    };
+    Frame.OpenFiles({ photo });
+    TMDIChild& document = Document();
+    EXPECT_FALSE(makesAnother(photo));
+    document.showMinimized();
+    Form.OpenAgain({ photo, photo }); // by a double click
+    EXPECT_TRUE(WaitFor([&] { return &Document() == &document && !document.isMinimized(); }));
+
+    Run("Negative1");
+    EXPECT_TRUE(makesAnother(photo)) << "edited";
+    Frame.MDIChildren().at(Frame.MDIChildren().size() - 2)->close();
+    document.Undo();
+    EXPECT_FALSE(makesAnother(photo)) << "undone";
+    Frame.Activate(document);
+    Run("Negative1");
+    SaveAs("saved.jpg");
+    EXPECT_TRUE(makesAnother(Folder.Path("saved.jpg"))) << "which has lost quality";
+    Frame.OpenFiles({ photo });
+    Folder.WritePicture("a.jpg", { 50, 30 });
+    EXPECT_TRUE(makesAnother(photo)) << "written by others";
+}
+
 TEST_F(Opening, TakesFilesThatAreDroppedOnADocumentOrSaysWhyNot)
 {
     Frame.NewDocument();
