@@ -8,6 +8,7 @@
 #include "suite/application/Activation.h"
 #include "suite/application/Composing.h"
 #include "suite/application/ControlNames.h"
+#include "suite/application/Devices.h"
 #include "suite/application/ModalWindows.h"
 #include "suite/application/ShownControls.h"
 #include "suite/application/SingleInstance.h"
@@ -85,6 +86,7 @@ TSuiteApplication::TSuiteApplication(int& argc, char** argv, const QString& name
     PrepareActivation();
     KeepModalWindowsInSight(*this);
     KeepComposedText(*this);
+    SurviveDevices(*this);
     EndCleanlyOnSignals();
     NameControlsForReaders();
     StartPaintingThreads();

@@ -1,0 +1,6 @@
+// Touchpads and touch screens that come and go while the programs run
+#pragma once
+
+class QApplication;
+
+void SurviveDevices(QApplication& application);
