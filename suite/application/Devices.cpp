@@ -2,7 +2,11 @@
 
 #include <QAbstractNativeEventFilter>
 #include <QApplication>
+#include <QResizeEvent>
+#include <QScreen>
+#include <QWindow>
 
+#include <algorithm>
 #include <xcb/xcb.h>
 #include <xcb/xcbext.h>
 
@@ -43,10 +47,39 @@ private:
     int fExtension = 0;
 };
 
+// When a monitor comes back to Wayland, Qt 6.4 shows all windows again that had none. A dialog then follows its window,
+// which stands where none is yet, and is left without a screen: so dialogs go first.
+void MoveDialogsFrom(QScreen* gone)
+{
+    for (QWindow* window : QGuiApplication::topLevelWindows())
+        if (window->screen() == gone && window->transientParent())
+            window->setScreen(QGuiApplication::primaryScreen());
+}
+
+// While there is no monitor, KDE calls maximized windows 8192 points wide, and painting one takes gigabytes.
+class TSizesWithoutMonitor : public QObject
+{
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override
+    {
+        constexpr int OfNoMonitor = 8192; // what is smaller is meant for one that is just coming back
+        if (event->type() != QEvent::Resize || !watched->isWindowType())
+            return false;
+        const QSize size = static_cast<QResizeEvent*>(event)->size();
+        return std::max(size.width(), size.height()) >= OfNoMonitor
+            && QGuiApplication::primaryScreen()->geometry().isEmpty();
+    }
+};
+
 } // namespace
 
 void SurviveDevices(QApplication& application)
 {
+    QObject::connect(&application, &QGuiApplication::screenRemoved, &application, MoveDialogsFrom);
+    application.installEventFilter(new TSizesWithoutMonitor(&application));
     if (QGuiApplication::platformName() == "xcb") {
         static TDevicesOfX devices(application.nativeInterface<QNativeInterface::QX11Application>()->connection());
         application.installNativeEventFilter(&devices);

@@ -1,4 +1,4 @@
-// Touchpads and touch screens that come and go while the programs run
+// Monitors, touchpads and touch screens that come and go while the programs run
 #pragma once
 
 class QApplication;
