@@ -108,15 +108,6 @@ TPropertyGrid::TPropertyGrid(const char* name, const QString& title, QWidget* pa
         Q_EMIT Edited();
     };
     setItemDelegate(delegate);
-    connect(delegate, &TValueDelegate::closeEditor, this, [this] {
-        if (std::exchange(fIsTyping, false))
-            Q_EMIT Edited();
-    });
-}
-
-TPropertyGrid::~TPropertyGrid()
-{
-    itemDelegate()->disconnect(this); // an open editor is closed later than this
 }
 
 void TPropertyGrid::SetLabels(const QStringList& labels)
@@ -190,6 +181,13 @@ void TPropertyGrid::EndEditing()
         commitData(editor);
         Q_EMIT itemDelegate()->closeEditor(editor);
     }
+}
+
+void TPropertyGrid::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint)
+{
+    QTableWidget::closeEditor(editor, hint);
+    if (std::exchange(fIsTyping, false))
+        Q_EMIT Edited();
 }
 
 QString TPropertyGrid::SelectionText() const

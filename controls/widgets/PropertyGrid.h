@@ -9,7 +9,6 @@ class TPropertyGrid : public QTableWidget
     Q_OBJECT
 public:
     TPropertyGrid(const char* name, const QString& title, QWidget* parent = nullptr);
-    ~TPropertyGrid() override;
 
     // Rows count from 0. New ones are empty and can be edited.
     void SetLabels(const QStringList& labels);
@@ -36,6 +35,7 @@ Q_SIGNALS:
 protected:
     // Tab goes through the values that can be edited, and on to the next widget behind the last one.
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
+    void closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) override;
     void focusInEvent(QFocusEvent* event) override;
     void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
     void mousePressEvent(QMouseEvent* event) override;

@@ -188,7 +188,7 @@ TEST(PropertyGrid, TabGoesFromValueToValueAndOutBehindTheLast)
     EXPECT_EQ(way.toStdString(), "a b after b a before a ");
 }
 
-TEST(PropertyGrid, ControlTabTurnsToTheNextPage)
+TEST(PropertyGrid, TurningThePageTakesWhatIsTyped)
 {
     QTabWidget pages;
     auto* const grid = new TPropertyGrid("Grid", "Name");
@@ -209,6 +209,15 @@ TEST(PropertyGrid, ControlTabTurnsToTheNextPage)
     EXPECT_EQ(grid->Value(0), "x");
     grid->SetValue(0, "x");
     EXPECT_FALSE(grid->IsEdited()) << "nobody is typing any more";
+
+    pages.setCurrentIndex(0);
+    grid->setFocus();
+    grid->setCurrentCell(1, 1);
+    QTest::keyClick(grid, Qt::Key_Y);
+    QTest::mouseClick(pages.tabBar(), Qt::LeftButton, {}, pages.tabBar()->tabRect(1).center());
+    EXPECT_EQ(grid->Value(1), "y");
+    grid->SetValue(1, "y");
+    EXPECT_FALSE(grid->IsEdited()) << "by a click";
 }
 
 TEST(PropertyGrid, AScreenReaderSaysWhoseValueACellHolds)
