@@ -18,44 +18,42 @@ class TOpenText : public QObject
 public:
     using QObject::QObject;
 
+    static void End(const QString& kept)
+    {
+        if (Open.isEmpty())
+            return;
+        const QString ended = Open;
+        QInputMethodEvent end;
+        end.setCommitString(kept);
+        QCoreApplication::sendEvent(QGuiApplication::focusObject(), &end);
+        Ended = ended;
+        QGuiApplication::inputMethod()->reset();
+    }
+
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override
     {
         const auto* const clicked =
             event->type() == QEvent::MouseButtonPress ? qobject_cast<QWindow*>(receiver) : nullptr;
         const auto* const closed = event->type() == QEvent::Close ? qobject_cast<QWidget*>(receiver) : nullptr;
-        if (clicked && clicked->type() == Qt::ToolTip) // a proposal, which takes the place of all that was typed
-            End({});
-        else if (clicked || event->type() == QEvent::FocusAboutToChange
+        if ((clicked && clicked->type() != Qt::ToolTip) || event->type() == QEvent::FocusAboutToChange
             || (closed && closed->isAncestorOf(QApplication::focusWidget())))
-            End(fOpen);
+            End(Open);
         return event->type() == QEvent::InputMethod
             && receiver == QGuiApplication::focusObject() // not what that hands on
             && IsToldAgain(*static_cast<QInputMethodEvent*>(event));
     }
 
 private:
-    void End(const QString& kept)
+    static bool IsToldAgain(const QInputMethodEvent& event)
     {
-        if (fOpen.isEmpty())
-            return;
-        const QString ended = fOpen;
-        QInputMethodEvent end;
-        end.setCommitString(kept);
-        QCoreApplication::sendEvent(QGuiApplication::focusObject(), &end);
-        fEnded = ended;
-        QGuiApplication::inputMethod()->reset();
+        Open = event.preeditString();
+        if (!Open.isEmpty())
+            Ended.clear();
+        return !Ended.isEmpty() && event.commitString() == Ended;
     }
 
-    bool IsToldAgain(const QInputMethodEvent& event)
-    {
-        fOpen = event.preeditString();
-        if (!fOpen.isEmpty())
-            fEnded.clear();
-        return !fEnded.isEmpty() && event.commitString() == fEnded;
-    }
-
-    QString fOpen, fEnded;
+    static inline QString Open, Ended;
 };
 
 // Qt ends it late there, with the next command, and then takes it for the beginning of another file's name. A letter
@@ -96,6 +94,7 @@ public:
         fList.setWindowFlags(Qt::ToolTip);
         fList.installEventFilter(this);
         connect(qApp, &QApplication::focusChanged, &fList, &QWidget::hide);
+        connect(&fList, &QAbstractItemView::pressed, [] { TOpenText::End({}); }); // one takes the place of all
     }
 
 protected:
@@ -107,12 +106,13 @@ protected:
         } else if (watched == &fList && event->type() == QEvent::Hide) {
             qApp->removeEventFilter(this);
         }
-        const auto* const widget = qobject_cast<QWidget*>(watched);
-        const bool isClickBeside = event->type() == QEvent::MouseButtonPress && widget && widget->window() != &fList;
+        const bool isClickBeside =
+            event->type() == QEvent::MouseButtonPress && watched->isWindowType() && watched != fList.windowHandle();
         if (isClickBeside || (event->type() == QEvent::Move && watched == fField.window()))
             fList.hide();
         const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
-        return isKey && widget && widget == QApplication::focusWidget() && Choose(static_cast<QKeyEvent&>(*event));
+        return isClickBeside // which closes the list, and does nothing else
+            || (isKey && watched == QApplication::focusWidget() && Choose(static_cast<QKeyEvent&>(*event)));
     }
 
 private:

@@ -119,6 +119,14 @@ TEST(Composing, ProposalsLeaveTheKeysToTheirField)
     EXPECT_TRUE(dialog.isVisible());
 
     type("mar");
+    const QPoint beside = next->geometry().center();
+    QTest::mouseClick(dialog.windowHandle(), Qt::LeftButton, {}, beside);
+    EXPECT_FALSE(list.isVisible());
+    EXPECT_TRUE(name->hasFocus()) << "the click has only closed the list";
+    QTest::mouseClick(dialog.windowHandle(), Qt::LeftButton, {}, beside);
+    EXPECT_TRUE(next->hasFocus());
+
+    type("mar");
     next->setFocus();
     EXPECT_FALSE(list.isVisible());
 }
