@@ -62,6 +62,9 @@ protected:
     // Who turns to another window for a moment goes on typing afterwards. In a closed cell that would replace the text.
     bool eventFilter(QObject* editor, QEvent* event) override
     {
+        const bool isInput = event->type() == QEvent::InputMethod;
+        if (isInput && !static_cast<QInputMethodEvent*>(event)->preeditString().isEmpty())
+            OnTyped(); // Qt tells only of what is whole
         const bool isKept = event->type() == QEvent::FocusOut
             && static_cast<QFocusEvent*>(event)->reason() == Qt::ActiveWindowFocusReason;
         if (event->type() != QEvent::KeyPress || !TurnsPage(*static_cast<QKeyEvent*>(event)))
@@ -185,6 +188,7 @@ void TPropertyGrid::EndEditing()
 
 void TPropertyGrid::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint)
 {
+    editor->setFocusProxy(nullptr); // Qt would take the keys from the grid, too
     QTableWidget::closeEditor(editor, hint);
     if (std::exchange(fIsTyping, false))
         Q_EMIT Edited();
@@ -226,7 +230,7 @@ void TPropertyGrid::inputMethodEvent(QInputMethodEvent* event)
     const bool opens = state() == NoState && (fIsComposing || !event->commitString().isEmpty());
     if (opens) {
         setCurrentCell(currentRow(), 1);
-        edit(currentIndex());
+        edit(currentIndex(), AllEditTriggers, nullptr);
     }
     auto* const editor = static_cast<QLineEdit*>(indexWidget(currentIndex()));
     if (editor && opens)
@@ -254,7 +258,8 @@ void TPropertyGrid::focusOutEvent(QFocusEvent* event)
 {
     QTableWidget::focusOutEvent(event);
     const QWidget* const editor = indexWidget(currentIndex());
-    if (editor && editor->focusProxy() && event->reason() != Qt::ActiveWindowFocusReason)
+    const bool comesBack = event->reason() == Qt::ActiveWindowFocusReason || event->reason() == Qt::PopupFocusReason;
+    if (editor && editor->focusProxy() && !comesBack)
         EndEditing();
 }
 
@@ -303,6 +308,7 @@ void TPropertyGrid::focusInEvent(QFocusEvent* event)
             value.isValid())
             setCurrentIndex(value);
     QTableWidget::focusInEvent(event);
+    setAttribute(Qt::WA_InputMethodEnabled);
     if (QWidget* editor = indexWidget(currentIndex()); editor && state() == EditingState)
         editor->setFocus();
 }
@@ -311,8 +317,7 @@ void TPropertyGrid::currentChanged(const QModelIndex& current, const QModelIndex
 {
     fEditSoon.stop();
     QTableWidget::currentChanged(current, previous);
-    setAttribute(
-        Qt::WA_InputMethodEnabled, current.isValid() && (item(current.row(), 1)->flags() & Qt::ItemIsEditable));
+    setAttribute(Qt::WA_InputMethodEnabled); // also on its name, and for a value that can be edited later
 }
 
 bool TPropertyGrid::viewportEvent(QEvent* event)

@@ -212,11 +212,11 @@ TEST(PropertyGrid, TurningThePageTakesWhatIsTyped)
 
     pages.setCurrentIndex(0);
     grid->setFocus();
-    grid->setCurrentCell(1, 1);
+    grid->setCurrentCell(0, 1);
     QTest::keyClick(grid, Qt::Key_Y);
     QTest::mouseClick(pages.tabBar(), Qt::LeftButton, {}, pages.tabBar()->tabRect(1).center());
-    EXPECT_EQ(grid->Value(1), "y");
-    grid->SetValue(1, "y");
+    EXPECT_EQ(grid->Value(0), "y");
+    grid->SetValue(0, "y");
     EXPECT_FALSE(grid->IsEdited()) << "by a click";
 }
 
