@@ -114,7 +114,10 @@ bool HandleDigit(const QKeyEvent& event)
     if (!window || !(with & Qt::ControlModifier) || place < First || place > Last || QApplication::activePopupWidget())
         return false;
     const QKeySequence keys(with | Qt::Key(Qt::Key_0 + (place - First + 1) % 10));
-    for (QAction* command : window->actions())
+    QList<QAction*> commands = window->actions();
+    if (const QWidget* owner = window->parentWidget(); owner && window->windowType() == Qt::Tool)
+        commands += owner->window()->actions();
+    for (QAction* command : commands)
         if (command->isEnabled() && command->shortcuts().contains(keys)) {
             if (!event.isAutoRepeat() || command->autoRepeat())
                 command->trigger();

@@ -174,6 +174,8 @@ void TImageInfoForm::keyPressEvent(QKeyEvent* event)
 {
     if (event->key() == Qt::Key_Escape)
         close();
+    else
+        event->setAccepted(!(event->modifiers() & Qt::ControlModifier)); // the owner's commands work here, too
 }
 
 void TImageInfoForm::closeEvent(QCloseEvent* event)
