@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int HandsRest = 700, LongWork = 200; // milliseconds
+constexpr int HandsRest = 700, LongWork = 400; // milliseconds: after 500 there is a window that offers to stop it
 
 } // namespace
 
