@@ -12,6 +12,13 @@
 #include <xcb/xcb.h>
 #include <xdg-activation.h>
 
+wl_surface* SurfaceOf(QWindow& window)
+{
+    return window.handle()
+        ? static_cast<wl_surface*>(qApp->platformNativeInterface()->nativeResourceForWindow("surface", &window))
+        : nullptr;
+}
+
 namespace {
 
 // ---- Wayland gives leave to come to the front only to the program that has the keys. All is asked when it is needed,
@@ -69,13 +76,6 @@ int Hear(const void*, void* sender, uint32_t, const wl_message* event, wl_argume
     else if (name == "done")
         Answer.Token = values[0].s;
     return 0;
-}
-
-wl_surface* SurfaceOf(QWindow& window)
-{
-    return window.handle()
-        ? static_cast<wl_surface*>(qApp->platformNativeInterface()->nativeResourceForWindow("surface", &window))
-        : nullptr;
 }
 
 void HearAnswers()

@@ -1,12 +1,16 @@
 #include "suite/application/Devices.h"
 
+#include "suite/application/Activation.h"
+
 #include <QAbstractNativeEventFilter>
 #include <QApplication>
 #include <QResizeEvent>
 #include <QScreen>
+#include <QTimer>
 #include <QWindow>
 
 #include <algorithm>
+#include <wayland-client-protocol.h>
 #include <xcb/xcb.h>
 #include <xcb/xcbext.h>
 
@@ -54,6 +58,18 @@ void MoveDialogsFrom(QScreen* gone)
     for (QWindow* window : QGuiApplication::topLevelWindows())
         if (window->screen() == gone && window->transientParent())
             window->setScreen(QGuiApplication::primaryScreen());
+    for (QWidget* window : QApplication::topLevelWidgets())
+        if (window->isVisible() && window->size().isEmpty()) // a message that came meanwhile: it fits the screen
+            QCoreApplication::postEvent(window, new QEvent(QEvent::LayoutRequest));
+}
+
+// GNOME moves a window from a monitor that has gone when the program agrees. Qt does so only when it draws the window,
+// and that waits to be in sight: a dialog would be nowhere, and block all others.
+void AgreeToMove()
+{
+    for (QWindow* window : QGuiApplication::topLevelWindows())
+        if (wl_surface* const surface = window->isVisible() && !window->isExposed() ? SurfaceOf(*window) : nullptr)
+            wl_surface_commit(surface);
 }
 
 // While there is no monitor, KDE calls maximized windows 8192 points wide, and painting one takes gigabytes.
@@ -80,6 +96,11 @@ void SurviveDevices(QApplication& application)
 {
     QObject::connect(&application, &QGuiApplication::screenRemoved, &application, MoveDialogsFrom);
     application.installEventFilter(new TSizesWithoutMonitor(&application));
+    if (QGuiApplication::platformName().startsWith("wayland"))
+        QObject::connect(&application, &QGuiApplication::screenRemoved, &application, [&application] {
+            for (const int after : { 500, 1000 }) // milliseconds: the desktop asks in between
+                QTimer::singleShot(after, &application, AgreeToMove);
+        });
     if (QGuiApplication::platformName() == "xcb") {
         static TDevicesOfX devices(application.nativeInterface<QNativeInterface::QX11Application>()->connection());
         application.installNativeEventFilter(&devices);
