@@ -58,6 +58,13 @@ public:
             QStyledItemDelegate::setEditorData(editor, index);
     }
 
+    void setModelData(QWidget* editor, QAbstractItemModel* model, const QModelIndex& index) const override
+    {
+        const bool isTakenBack = editor->focusProxy() && static_cast<QLineEdit*>(editor)->text().isEmpty();
+        if (!isTakenBack)
+            QStyledItemDelegate::setModelData(editor, model, index);
+    }
+
 protected:
     // Who turns to another window for a moment goes on typing afterwards. In a closed cell that would replace the text.
     bool eventFilter(QObject* editor, QEvent* event) override
@@ -247,6 +254,10 @@ bool TPropertyGrid::event(QEvent* event)
         isPressed || event->type() == QEvent::ShortcutOverride ? indexWidget(currentIndex()) : nullptr;
     if (!editor || !editor->focusProxy() || fIsComposing)
         return QTableWidget::event(event);
+    if (static_cast<QLineEdit*>(editor)->text().isEmpty()) { // all was taken back, as an accent
+        closeEditor(editor, QAbstractItemDelegate::RevertModelCache);
+        return QTableWidget::event(event);
+    }
     if (!isPressed)
         return static_cast<QObject*>(editor)->event(event);
     editor->setFocusProxy(nullptr);

@@ -12,7 +12,7 @@
 namespace {
 
 // A click ends what is open, also one on a button that takes no keys from the field, and so do windows that close or
-// come up. Some input methods then tell it again, perhaps to the next field.
+// come up. Some input methods then tell it again, perhaps to the next field, and also what was taken back.
 class TOpenText : public QObject
 {
 public:
@@ -20,12 +20,13 @@ public:
 
     static void End(const QString& kept)
     {
-        if (Open.isEmpty())
-            return;
+        QObject* const field = QGuiApplication::focusObject();
         const QString ended = Open;
+        if (ended.isEmpty() || !field)
+            return;
         QInputMethodEvent end;
         end.setCommitString(kept);
-        QCoreApplication::sendEvent(QGuiApplication::focusObject(), &end);
+        QCoreApplication::sendEvent(field, &end);
         Ended = ended;
         QGuiApplication::inputMethod()->reset();
     }
@@ -33,27 +34,30 @@ public:
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override
     {
-        const auto* const clicked =
-            event->type() == QEvent::MouseButtonPress ? qobject_cast<QWindow*>(receiver) : nullptr;
-        const auto* const closed = event->type() == QEvent::Close ? qobject_cast<QWidget*>(receiver) : nullptr;
-        if ((clicked && clicked->type() != Qt::ToolTip) || event->type() == QEvent::FocusAboutToChange
+        const QEvent::Type type = event->type();
+        const auto* const clicked = type == QEvent::MouseButtonPress ? qobject_cast<QWindow*>(receiver) : nullptr;
+        const auto* const closed = type == QEvent::Close ? qobject_cast<QWidget*>(receiver) : nullptr;
+        const bool leaves = type == QEvent::FocusAboutToChange;
+        if ((clicked && clicked->type() != Qt::ToolTip) || leaves
             || (closed && closed->isAncestorOf(QApplication::focusWidget())))
             End(Open);
-        return event->type() == QEvent::InputMethod
-            && receiver == QGuiApplication::focusObject() // not what that hands on
-            && IsToldAgain(*static_cast<QInputMethodEvent*>(event));
+        if ((clicked || leaves || type == QEvent::KeyPress) && std::exchange(IsTakenBack, false))
+            QGuiApplication::inputMethod()->reset();
+        if (type != QEvent::InputMethod || receiver != QGuiApplication::focusObject()) // but what that hands on
+            return false;
+        const auto& typed = *static_cast<QInputMethodEvent*>(event);
+        const bool isToldAgain = !Ended.isEmpty() && typed.preeditString().isEmpty() && typed.commitString() == Ended;
+        const bool isEmpty = typed.preeditString().isEmpty() && typed.commitString().isEmpty();
+        IsTakenBack = isEmpty && (IsTakenBack || !Open.isEmpty()); // unless it is told as a whole now
+        Open = typed.preeditString();
+        if (!Open.isEmpty())
+            Ended.clear();
+        return isToldAgain;
     }
 
 private:
-    static bool IsToldAgain(const QInputMethodEvent& event)
-    {
-        Open = event.preeditString();
-        if (!Open.isEmpty())
-            Ended.clear();
-        return !Ended.isEmpty() && event.commitString() == Ended;
-    }
-
     static inline QString Open, Ended;
+    static inline bool IsTakenBack = false;
 };
 
 // Qt ends it late there, with the next command, and then takes it for the beginning of another file's name. A letter
@@ -143,7 +147,7 @@ void KeepComposedText(QApplication& application)
 
 void PrepareComposing(QWidget& control)
 {
-    constexpr char IsPrepared[] = "composes";
+    constexpr char IsPrepared[] = "proposesBeside";
     if (auto* const list = qobject_cast<QAbstractItemView*>(&control);
         list && !list->isWindow() && !(list->editTriggers() & QAbstractItemView::AnyKeyPressed)) {
         static auto* const filter = new TOnlyWholeLetters(qApp);

@@ -112,6 +112,18 @@ TEST(PropertyGrid, WhatIsComposedOpensACellWithoutBreakingOff)
     compose("Á", {});
     grid.setCurrentCell(0, 1);
     EXPECT_EQ(grid.Value(1), "Á");
+
+    const auto takeBack = [&] {
+        grid.setCurrentCell(1, 1);
+        compose({}, "´");
+        compose({}, {});
+    };
+    takeBack();
+    QTest::keyClick(&grid, Qt::Key_Up);
+    EXPECT_EQ(grid.Value(1), "Á");
+    takeBack();
+    grid.EndEditing();
+    EXPECT_EQ(grid.Value(1), "Á");
 }
 
 TEST(PropertyGrid, TypingGoesOnAfterAMomentInAnotherWindow)
