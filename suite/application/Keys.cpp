@@ -80,6 +80,24 @@ bool PassToDialog(const QWidget& control, const QKeyEvent& event)
     return true;
 }
 
+// By the place of the key, whatever is written there.
+QAction* CommandOfDigit(const QKeyEvent& event)
+{
+    constexpr quint32 First = 10, Last = 19; // of the upper row, from 1 to 0, on X and Wayland
+    const quint32 place = event.nativeScanCode();
+    const Qt::KeyboardModifiers with = event.modifiers() & (Qt::ControlModifier | Qt::ShiftModifier | Qt::AltModifier);
+    const QWidget* const window = QApplication::activeWindow();
+    if (!window || !(with & Qt::ControlModifier) || place < First || place > Last || QApplication::activePopupWidget())
+        return nullptr;
+    QList<QAction*> commands = window->actions();
+    if (const QWidget* owner = window->parentWidget(); owner && window->windowType() == Qt::Tool)
+        commands += owner->window()->actions();
+    const QKeySequence keys(with | Qt::Key(Qt::Key_0 + (place - First + 1) % 10));
+    const auto found = std::ranges::find_if(commands,
+        [&keys](const QAction* command) { return command->isEnabled() && command->shortcuts().contains(keys); });
+    return found == commands.end() ? nullptr : *found;
+}
+
 } // namespace
 
 bool HandleOrdinaryKey(QObject& receiver, const QKeyEvent& event)
@@ -105,25 +123,19 @@ bool HandleOrdinaryKey(QObject& receiver, const QKeyEvent& event)
         && GoToNextEntry(*menu, event.text());
 }
 
+bool IsShiftedDigit(const QKeyEvent& event)
+{
+    constexpr Qt::KeyboardModifiers Both = Qt::ControlModifier | Qt::ShiftModifier;
+    return (event.modifiers() & (Both | Qt::KeypadModifier)) == Both && event.key() >= Qt::Key_0
+        && event.key() <= Qt::Key_9 && CommandOfDigit(event);
+}
+
 bool HandleDigit(const QKeyEvent& event)
 {
-    constexpr quint32 First = 10, Last = 19; // of the upper row, from 1 to 0, on X and Wayland
-    const quint32 place = event.nativeScanCode();
-    const Qt::KeyboardModifiers with = event.modifiers() & (Qt::ControlModifier | Qt::ShiftModifier | Qt::AltModifier);
-    const QWidget* const window = QApplication::activeWindow();
-    if (!window || !(with & Qt::ControlModifier) || place < First || place > Last || QApplication::activePopupWidget())
-        return false;
-    const QKeySequence keys(with | Qt::Key(Qt::Key_0 + (place - First + 1) % 10));
-    QList<QAction*> commands = window->actions();
-    if (const QWidget* owner = window->parentWidget(); owner && window->windowType() == Qt::Tool)
-        commands += owner->window()->actions();
-    for (QAction* command : commands)
-        if (command->isEnabled() && command->shortcuts().contains(keys)) {
-            if (!event.isAutoRepeat() || command->autoRepeat())
-                command->trigger();
-            return true;
-        }
-    return false;
+    QAction* const command = CommandOfDigit(event);
+    if (command && (!event.isAutoRepeat() || command->autoRepeat()))
+        command->trigger();
+    return command;
 }
 
 std::unique_ptr<QKeyEvent> THeldKey::Marked(const QEvent& event)

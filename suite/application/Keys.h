@@ -6,8 +6,9 @@
 #include <memory>
 
 bool HandleOrdinaryKey(QObject& receiver, const QKeyEvent& event); // true: it was for us
-// For a key that nobody wanted. Qt doesn't find commands like Ctrl+Shift+3 on keyboards where digits need Shift.
-bool HandleDigit(const QKeyEvent& event);
+// Commands like Ctrl+Shift+2 on keyboards where digits need Shift: Qt finds none, or takes that for Ctrl+2.
+bool IsShiftedDigit(const QKeyEvent& event); // which Qt must not take
+bool HandleDigit(const QKeyEvent& event); // for a key that nobody wanted
 
 // An X server repeats a held key by letting it go and pressing it again at the same time. A busy program often reads
 // only the half of that, and then Qt takes it for another press.

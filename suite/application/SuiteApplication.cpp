@@ -174,6 +174,10 @@ bool TSuiteApplication::notify(QObject* receiver, QEvent* event)
         auto* const pressed = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
         if (fHeldKey.IsDone(*receiver, *event) || (pressed && HandleOrdinaryKey(*receiver, *pressed)))
             return true;
+        if (event->type() == QEvent::ShortcutOverride && IsShiftedDigit(*static_cast<QKeyEvent*>(event))) {
+            event->accept();
+            return true;
+        }
         const bool handled = QApplication::notify(receiver, event);
         if (pressed && !pressed->isAccepted() && receiver == focusObject())
             pressed->setAccepted(HandleDigit(*pressed));

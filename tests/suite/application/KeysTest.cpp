@@ -139,6 +139,11 @@ TEST(Keys, CommandsWithDigitsRunByTheirPlace)
     EXPECT_FALSE(press(13, Qt::ControlModifier));
     EXPECT_FALSE(press(13, Qt::ShiftModifier));
     EXPECT_EQ(ran, "40");
+    const auto isTaken = [&](int digit) { // on a French keyboard, where Qt takes it for a command without Shift
+        return IsShiftedDigit({ QEvent::ShortcutOverride, Qt::Key_0 + digit, Both, quint32(9 + digit), 0, 0 });
+    };
+    EXPECT_TRUE(isTaken(4));
+    EXPECT_FALSE(isTaken(5));
 }
 
 TEST(ControlNames, FieldsAreCalledByWhatStandsBesideThem)
