@@ -1,6 +1,7 @@
 #include "suite/application/Composing.h"
 
 #include <QAbstractItemView>
+#include <QAbstractNativeEventFilter>
 #include <QApplication>
 #include <QCompleter>
 #include <QInputMethod>
@@ -9,11 +10,13 @@
 #include <QScopedValueRollback>
 #include <QWindow>
 
+#include <xcb/xcb.h>
+
 namespace {
 
 // A click ends what is open, also one on a button that takes no keys from the field, and so do windows that close or
 // come up. Some input methods then tell it again, perhaps to the next field, and also what was taken back.
-class TOpenText : public QObject
+class TOpenText : public QObject, public QAbstractNativeEventFilter
 {
 public:
     using QObject::QObject;
@@ -29,6 +32,16 @@ public:
         QCoreApplication::sendEvent(field, &end);
         Ended = ended;
         QGuiApplication::inputMethod()->reset();
+    }
+
+    // X tells at once that the keys go to another program, Qt when the input method has already forgotten all.
+    bool nativeEventFilter(const QByteArray& kind, void* message, qintptr*) override
+    {
+        constexpr int WithoutSender = 0x7f;
+        if (kind == "xcb_generic_event_t"
+            && (static_cast<xcb_generic_event_t*>(message)->response_type & WithoutSender) == XCB_FOCUS_OUT)
+            End(Open);
+        return false;
     }
 
 protected:
@@ -142,7 +155,9 @@ private:
 
 void KeepComposedText(QApplication& application)
 {
-    application.installEventFilter(new TOpenText(&application));
+    auto* const text = new TOpenText(&application);
+    application.installEventFilter(text);
+    application.installNativeEventFilter(text);
 }
 
 void PrepareComposing(QWidget& control)
