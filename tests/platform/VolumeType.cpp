@@ -1,5 +1,6 @@
 #include "tests/platform/VolumeType.h"
 
+#include <dlfcn.h>
 #include <poll.h>
 #include <sys/syscall.h>
 #include <sys/vfs.h>
@@ -18,5 +19,6 @@ extern "C" int fstatfs(int file, struct statfs* facts) noexcept
 // What a volume has told counts until the mounts change: here they always have.
 extern "C" int poll(struct pollfd* files, nfds_t count, int milliseconds)
 {
-    return count == 1 && files->events == POLLPRI ? 1 : int(syscall(SYS_poll, files, count, milliseconds));
+    static const auto wait = reinterpret_cast<decltype(&poll)>(dlsym(RTLD_NEXT, "poll"));
+    return count == 1 && files->events == POLLPRI ? 1 : wait(files, count, milliseconds);
 }

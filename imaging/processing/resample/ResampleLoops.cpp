@@ -3,7 +3,12 @@
 #include "imaging/bitmap/Pixels.h"
 #include "imaging/bitmap/Vectorise.h"
 
+#ifdef __x86_64__
 #include <emmintrin.h>
+#else // the same functions, made of what the processor has
+#define SIMDE_ENABLE_NATIVE_ALIASES
+#include <simde/x86/sse2.h>
+#endif
 
 #include <cmath>
 #include <cstring>

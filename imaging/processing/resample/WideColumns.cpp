@@ -2,15 +2,26 @@
 
 #include "imaging/processing/resample/ResampleLoops.h"
 
-#include <immintrin.h>
-
 #include <cstring>
+
+#ifdef __x86_64__
+#include <immintrin.h>
+#endif
+
+static bool HasWideVectors()
+{
+#ifdef __x86_64__
+    return __builtin_cpu_supports("avx2");
+#else
+    return false;
+#endif
+}
 
 TIEWideColumns::TIEWideColumns(const TIEResampleAxis& columns, int first, int last, int sourceWidth, int pixelBytes)
     : fGroups((columns.LongestRun() + 3) / 4)
     , fPixelBytes(pixelBytes)
 {
-    if (!Allowed || !__builtin_cpu_supports("avx2") || fGroups * 4 > sourceWidth)
+    if (!Allowed || !HasWideVectors() || fGroups * 4 > sourceWidth)
         return;
     const auto pairs = size_t(last - first) / 2 + 1;
     fPairs.resize(pairs);
@@ -22,7 +33,7 @@ TIEWideColumns::TIEWideColumns(const TIEResampleAxis& columns, int first, int la
         // Whole groups are read, so those at the right edge begin earlier.
         const int begin = std::min(run.first, sourceWidth - fGroups * 4);
         const auto pair = size_t(x - first) / 2, side = size_t(x - first) % 2;
-        fPairs[pair].first[side] = begin * pixelBytes;
+        fPairs[pair].first[side] = begin * fPixelBytes;
         fPairs[pair].reciprocals[side] = 1.0f / float(run.divisor);
         fPairs[pair].halves[side] =
             float(run.divisor / 2) + 0.5f; // to round, and so that whole quotients don't fall short
@@ -34,6 +45,7 @@ TIEWideColumns::TIEWideColumns(const TIEResampleAxis& columns, int first, int la
     fUsable = true;
 }
 
+#ifdef __x86_64__
 namespace {
 
 // Brings blue, green and red of two neighbouring pixels beside each other as words.
@@ -92,3 +104,6 @@ __attribute__((target("avx2"))) void TIEWideColumns::Stretch(const uint8_t* sour
         dest += 6;
     }
 }
+#else
+void TIEWideColumns::Stretch(const uint8_t*, uint8_t*) const { }
+#endif

@@ -15,6 +15,7 @@
 
 #include <cstdarg>
 
+#include <dlfcn.h>
 #include <fcntl.h>
 #include <linux/magic.h>
 #include <poll.h>
@@ -93,7 +94,8 @@ extern "C" int fstatfs(int file, struct statfs* facts) noexcept
 // What a volume has told counts until the mounts change: here they always have.
 extern "C" int poll(struct pollfd* files, nfds_t count, int milliseconds)
 {
-    return count == 1 && files->events == POLLPRI ? 1 : int(syscall(SYS_poll, files, count, milliseconds));
+    static const auto wait = reinterpret_cast<decltype(&poll)>(dlsym(RTLD_NEXT, "poll"));
+    return count == 1 && files->events == POLLPRI ? 1 : wait(files, count, milliseconds);
 }
 
 static bool CopiesNothing = false; // but says so of no file, as some network drives

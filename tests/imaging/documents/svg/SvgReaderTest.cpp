@@ -67,9 +67,11 @@ TEST(SvgReader, ColourInTheMiddle)
         { "<g fill-rule='evenodd'><path d='M0 0h9v9h-9zM2 2h6v6h-6z'/></g>", Nothing },
         { "<path d='M0 5h10' stroke='red' stroke-width='4' stroke-dasharray='4'/>", Nothing },
     };
-    for (auto [content, color] : cases)
-        EXPECT_EQ(Drawn(Svg(content.replace("BOX", "rect width='10' height='10'"))).pixel(5, 5), color)
-            << qPrintable(content);
+    for (auto [content, color] : cases) {
+        const QRgb drawn = Drawn(Svg(content.replace("BOX", "rect width='10' height='10'"))).pixel(5, 5);
+        EXPECT_EQ(drawn & 0xFFFFFF, color & 0xFFFFFF) << qPrintable(content);
+        EXPECT_NEAR(qAlpha(drawn), qAlpha(color), 1) << qPrintable(content); // Qt rounds as the processor likes
+    }
 }
 
 TEST(SvgReader, Sizes)
