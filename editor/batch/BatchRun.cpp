@@ -161,15 +161,14 @@ private:
     {
         if (files.isEmpty())
             Fail(tr("Lossless Transform is available only for jpeg files"));
-        std::vector<char> isUpright(size_t(files.size()));
-        if (!Look(files.size(),
-                [&](qsizetype index) { isUpright[size_t(index)] = IsAsWanted(files[index], *fJob.Lossless); }))
+        const QStringList chosen = std::exchange(files, {}); // several threads read it
+        std::vector<char> isUpright(size_t(chosen.size()));
+        if (!Look(chosen.size(),
+                [&](qsizetype index) { isUpright[size_t(index)] = IsAsWanted(chosen[index], *fJob.Lossless); }))
             return false;
-        QStringList others;
-        for (qsizetype index = 0; index < files.size(); ++index)
+        for (qsizetype index = 0; index < chosen.size(); ++index)
             if (!isUpright[size_t(index)])
-                others += files[index];
-        files = others;
+                files += chosen[index];
         if (files.isEmpty())
             ShowInformation(
                 &fFrame.Window(), tr("Batch"), tr("All of them stand upright already, so they stay as they are."));
