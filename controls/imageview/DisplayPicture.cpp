@@ -37,6 +37,16 @@ void MultiplyWithAlpha(const uint8_t* alpha, uint32_t* pixels, int count)
         pixels[x] = qPremultiply((pixels[x] & ~Opaque) | uint32_t(alpha[x]) << 24);
 }
 
+// Sharp filters make more colour than there is alpha, which would wrap round when it is painted.
+void LimitToAlpha(uint32_t* pixels, int count)
+{
+    for (int x = 0; x < count; ++x) {
+        const uint32_t pixel = pixels[x], alpha = pixel >> 24;
+        pixels[x] = alpha << 24 | std::min(pixel >> 16 & 255, alpha) << 16 | std::min(pixel >> 8 & 255, alpha) << 8
+            | std::min(pixel & 255, alpha);
+    }
+}
+
 int StripesFor(int64_t pixels)
 {
     return IEGlobalSettings().ImageProcThreads(pixels);
@@ -257,6 +267,8 @@ public:
             std::memcpy(dest, fNeeded[0], size_t(fWidth) * 4);
         else
             IECombineRows(fNeeded.data(), fRows, run, reinterpret_cast<uint8_t*>(dest), size_t(fWidth) * 4);
+        if (fPicture.HasAlpha())
+            LimitToAlpha(dest, fWidth);
     }
 
 private:

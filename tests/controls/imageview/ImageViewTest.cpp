@@ -267,6 +267,27 @@ TEST(ImageView, ShowsTheChessboardThroughTransparentPixelsOnly)
     EXPECT_EQ(shown.pixel(105, 55), qRgb(200, 0, 0));
 }
 
+TEST(ImageView, NoFilterMakesDotsAlongTheEdgesOfACutOutPicture)
+{
+    ShownView view;
+    view.SetBackground(clWhite);
+    view.SetChessboard(10, clWhite, clWhite);
+    TIEBitmap& picture = view.CurrentBitmap();
+    EXPECT_TRUE(picture.Allocate(150, 100, ie24RGB, IEMakeColor(250, 200, 150), 255));
+    for (int x = 10; x < 150; x += 20) {
+        picture.FillRect(x - 1, 0, x + 10, 99, IEMakeColor(60, 60, 60));
+        picture.AlphaFillRect(x, 0, x + 9, 99, 0);
+    }
+    view.SetZoom(103);
+    for (int filter = rfNone; filter < rfProjectBW; ++filter) {
+        view.SetZoomFilter(TResampleFilter(filter));
+        const QImage shown = view.Painted();
+        QImage light = shown.copy();
+        light.fill(qRgb(255, 255, 255));
+        EXPECT_LE(LargestDifference(shown, light), 255 - 30) << filter;
+    }
+}
+
 TEST(ImageView, MouseScrollsSelectsAndZooms)
 {
     ShownView view;
