@@ -2,6 +2,7 @@
 
 #include "suite/launch/ListFiles.h"
 
+#include <QHash>
 #include <QRandomGenerator>
 
 #include <numeric>
@@ -12,6 +13,21 @@ void TPictureList::SetEntries(const QStringList& entries)
     fOrder.resize(size_t(entries.size()));
     Index = -1;
     SetOrder(fMode);
+}
+
+void TPictureList::Update(const QStringList& entries)
+{
+    QHash<QString, double> places;
+    for (int index = 0; index < Count(); ++index)
+        places[Entry(index)] = index;
+    const int shown = Index, end = Count();
+    SetEntries(entries);
+    if (fMode != soShuffle)
+        return;
+    std::vector<double> wanted;
+    for (const QString& entry : entries)
+        wanted.push_back(places.value(entry, end - QRandomGenerator::global()->bounded(double(end - shown))));
+    std::ranges::sort(fOrder, {}, [&](int original) { return wanted[size_t(original)]; });
 }
 
 std::vector<int> TPictureList::Rewrite(const QStringList& entries)

@@ -24,6 +24,8 @@ public:
     };
 
     void SetEntries(const QStringList& entries);
+    // Others came or went: a shuffled list keeps its order, and new ones come in among those that follow Index.
+    void Update(const QStringList& entries);
     // The same ones with other paths; empty ones go. Answers the new place of each, -1 for those.
     std::vector<int> Rewrite(const QStringList& entries);
     void SetOrder(TShowOrder order); // the entry at Index is still the one to go on from

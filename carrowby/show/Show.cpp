@@ -83,7 +83,7 @@ void TShow::SetPictures(const QStringList& entries, TShowSource source, const TL
 void TShow::GoOnWith(const QStringList& entries)
 {
     const TListPlace shown = Place();
-    fList.SetEntries(entries);
+    fList.Update(entries);
     fNames.Set(ListEntryPaths(entries));
     fShownOriginal = int(entries.indexOf(shown.Path));
     fList.Index = fList.Find(shown);
