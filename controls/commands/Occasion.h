@@ -20,8 +20,9 @@ public:
     [[nodiscard]] static int CommandsSoFar() { return fCommands; } // changes with each key and click
 
 private:
-    static inline TKind Current = News;
-    static inline int fCommands = 0;
+    // Events of other threads, as the sound's, come to the application, too.
+    static inline thread_local TKind Current = News;
+    static inline thread_local int fCommands = 0;
 
     const QScopedValueRollback<TKind> fKind;
 };

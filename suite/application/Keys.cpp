@@ -168,7 +168,7 @@ void THeldKey::NoteDelay()
 
 bool THeldKey::IsDone(const QObject& receiver, const QEvent& event) const
 {
-    if (fIsLate && (event.type() == QEvent::Shortcut || event.type() == QEvent::KeyPress))
+    if ((event.type() == QEvent::Shortcut || event.type() == QEvent::KeyPress) && fIsLate)
         return true;
     const auto* command = event.type() == QEvent::Shortcut ? qobject_cast<const QAction*>(&receiver) : nullptr;
     return command && fRepeats && !command->autoRepeat();

@@ -7,6 +7,9 @@
 
 #include <QScreen>
 
+#include <barrier>
+#include <thread>
+
 TEST(Messages, AQuestionAboutManyFilesShowsTen)
 {
     QStringList paths;
@@ -61,6 +64,21 @@ TEST(Messages, WhatAClosingWindowTellsIsReadFirst)
     const TOccasion news(TOccasion::News); // the session ends
     ShowWarning(&window, "Settings", "They could not be saved.");
     EXPECT_EQ(messages.Texts.size(), 1);
+}
+
+TEST(Messages, WhatOtherThreadsHandleMakesNoNewsOfAnAnswer)
+{
+    const TOccasion key(TOccasion::Command);
+    std::barrier both(2);
+    std::thread sound([&] {
+        const TOccasion timer(TOccasion::News);
+        both.arrive_and_wait();
+        both.arrive_and_wait();
+    });
+    both.arrive_and_wait();
+    EXPECT_TRUE(TOccasion::IsCommand());
+    both.arrive_and_wait();
+    sound.join();
 }
 
 TEST(Messages, NewsTakeNoKeyFromAWindowThatOnlyCoversTheOthers)
