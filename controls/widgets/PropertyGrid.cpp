@@ -32,6 +32,13 @@ bool TurnsPage(const QKeyEvent& event) // of what the grid stands in
     return event.matches(QKeySequence::NextChild) || event.matches(QKeySequence::PreviousChild);
 }
 
+// For another field of its window, and not only for another window or page.
+bool IsLeft(const QWidget& field)
+{
+    const QWidget* const next = field.window()->focusWidget();
+    return next && next != &field;
+}
+
 class TValueDelegate : public QStyledItemDelegate
 {
 public:
@@ -66,19 +73,15 @@ public:
     }
 
 protected:
-    // Who turns to another window for a moment goes on typing afterwards. In a closed cell that would replace the text.
+    // Who turns to another window or page goes on typing afterwards. In a closed cell that would replace the text.
     bool eventFilter(QObject* editor, QEvent* event) override
     {
         const bool isInput = event->type() == QEvent::InputMethod;
         if (isInput && !static_cast<QInputMethodEvent*>(event)->preeditString().isEmpty())
             OnTyped(); // Qt tells only of what is whole
-        const bool isKept = event->type() == QEvent::FocusOut
-            && static_cast<QFocusEvent*>(event)->reason() == Qt::ActiveWindowFocusReason;
-        if (event->type() != QEvent::KeyPress || !TurnsPage(*static_cast<QKeyEvent*>(event)))
-            return !isKept && QStyledItemDelegate::eventFilter(editor, event);
-        Q_EMIT commitData(static_cast<QWidget*>(editor));
-        Q_EMIT closeEditor(static_cast<QWidget*>(editor));
-        return false;
+        const bool isKept = event->type() == QEvent::FocusOut && !IsLeft(*static_cast<QWidget*>(editor));
+        const bool turnsPage = event->type() == QEvent::KeyPress && TurnsPage(*static_cast<QKeyEvent*>(event));
+        return !isKept && !turnsPage && QStyledItemDelegate::eventFilter(editor, event);
     }
 };
 
@@ -269,9 +272,21 @@ void TPropertyGrid::focusOutEvent(QFocusEvent* event)
 {
     QTableWidget::focusOutEvent(event);
     const QWidget* const editor = indexWidget(currentIndex());
-    const bool comesBack = event->reason() == Qt::ActiveWindowFocusReason || event->reason() == Qt::PopupFocusReason;
-    if (editor && editor->focusProxy() && !comesBack)
+    if (editor && editor->focusProxy() && IsLeft(*this))
         EndEditing();
+}
+
+// As a page that another follows, it takes what is typed and leaves the cell open.
+void TPropertyGrid::hideEvent(QHideEvent* event)
+{
+    QTableWidget::hideEvent(event);
+    QWidget* const editor = indexWidget(currentIndex());
+    if (!editor || !isHidden())
+        return;
+    commitData(editor);
+    editor->clearFocus(); // else Qt would go on to the next value
+    if (std::exchange(fIsTyping, false))
+        Q_EMIT Edited();
 }
 
 void TPropertyGrid::keyPressEvent(QKeyEvent* event)

@@ -44,6 +44,7 @@ protected:
     void inputMethodEvent(QInputMethodEvent* event) override;
     bool event(QEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
     void keyboardSearch(const QString&) override { } // what is typed further would replace the value found
     bool viewportEvent(QEvent* event) override;
 

@@ -200,36 +200,49 @@ TEST(PropertyGrid, TabGoesFromValueToValueAndOutBehindTheLast)
     EXPECT_EQ(way.toStdString(), "a b after b a before a ");
 }
 
-TEST(PropertyGrid, TurningThePageTakesWhatIsTyped)
+TEST(PropertyGrid, TurningThePageTakesWhatIsTypedAndTypingGoesOnAfterwards)
 {
-    QTabWidget pages;
-    auto* const grid = new TPropertyGrid("Grid", "Name");
-    grid->SetLabels({ "a", "b" });
-    pages.addTab(grid, "EXIF");
-    pages.addTab(new QLineEdit, "IPTC");
-    pages.show();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&pages));
-    for (const bool isTyping : { false, true }) {
-        pages.setCurrentIndex(0);
+    for (const bool isComposed : { false, true }) {
+        QTabWidget pages;
+        auto* const grid = new TPropertyGrid("Grid", "Name");
+        grid->SetLabels({ "a", "b" });
+        pages.addTab(grid, "EXIF");
+        pages.addTab(new QLineEdit, "IPTC");
+        pages.show();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&pages));
+        const auto click = [&](int page) {
+            QTest::mouseClick(pages.tabBar(), Qt::LeftButton, {}, pages.tabBar()->tabRect(page).center());
+        };
+        const auto press = [] { QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab, Qt::ControlModifier); };
+        const auto type = [&](const QString& letter) {
+            if (!isComposed)
+                return QTest::keyClicks(QApplication::focusWidget(), letter);
+            QInputMethodEvent open(letter, {}), whole;
+            whole.setCommitString(letter);
+            for (QInputMethodEvent* event : { &open, &whole })
+                QApplication::sendEvent(QApplication::focusWidget(), event);
+        };
+        const auto expectTaken = [&](const QString& text) {
+            EXPECT_EQ(pages.currentIndex(), 1);
+            EXPECT_EQ(grid->Value(0), text);
+            grid->SetValue(0, text);
+            EXPECT_FALSE(grid->IsEdited()) << "nobody is typing any more";
+            click(0);
+        };
         grid->setFocus();
         grid->setCurrentCell(0, 1);
-        if (isTyping)
-            QTest::keyClick(grid, Qt::Key_X);
-        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab, Qt::ControlModifier);
-        EXPECT_EQ(pages.currentIndex(), 1);
+        press();
+        expectTaken("");
+        type("x");
+        click(1);
+        expectTaken("x");
+        type("y");
+        press();
+        expectTaken("xy");
+        type("z");
+        click(1);
+        expectTaken("xyz");
     }
-    EXPECT_EQ(grid->Value(0), "x");
-    grid->SetValue(0, "x");
-    EXPECT_FALSE(grid->IsEdited()) << "nobody is typing any more";
-
-    pages.setCurrentIndex(0);
-    grid->setFocus();
-    grid->setCurrentCell(0, 1);
-    QTest::keyClick(grid, Qt::Key_Y);
-    QTest::mouseClick(pages.tabBar(), Qt::LeftButton, {}, pages.tabBar()->tabRect(1).center());
-    EXPECT_EQ(grid->Value(0), "y");
-    grid->SetValue(0, "y");
-    EXPECT_FALSE(grid->IsEdited()) << "by a click";
 }
 
 TEST(PropertyGrid, AScreenReaderSaysWhoseValueACellHolds)
