@@ -38,6 +38,7 @@ void MultiplyWithAlpha(const uint8_t* alpha, uint32_t* pixels, int count)
 }
 
 // Sharp filters make more colour than there is alpha, which would wrap round when it is painted.
+IE_VECTORISED
 void LimitToAlpha(uint32_t* pixels, int count)
 {
     for (int x = 0; x < count; ++x) {
