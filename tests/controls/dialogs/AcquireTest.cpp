@@ -120,7 +120,7 @@ TEST_F(Acquisition, AFeedersPagesComeBeforeTheSelectedFrame)
     grid.MIO().OnAcquireBitmap = [count = 0](TIEBitmap&, int dpi, int) mutable { return dpi != 75 || ++count > 3; };
 
     WhenShown("SourceDialog", [](QDialog& dialog) {
-        ASSERT_TRUE(WaitFor([&] { return dialog.findChild<QListWidget*>()->count() >= 2; }));
+        ASSERT_TRUE(WaitFor([&] { return dialog.findChild<QListWidget*>()->count() >= 2 && dialog.focusWidget(); }));
         QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
     });
     WhenShown("ScanDialog", [](QDialog& dialog) {
