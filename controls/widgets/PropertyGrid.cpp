@@ -284,6 +284,7 @@ void TPropertyGrid::hideEvent(QHideEvent* event)
     if (!editor || !isHidden())
         return;
     commitData(editor);
+    static_cast<QLineEdit*>(editor)->setModified(false); // so that it shows what others write meanwhile
     editor->clearFocus(); // else Qt would go on to the next value
     if (std::exchange(fIsTyping, false))
         Q_EMIT Edited();

@@ -245,6 +245,27 @@ TEST(PropertyGrid, TurningThePageTakesWhatIsTypedAndTypingGoesOnAfterwards)
     }
 }
 
+TEST(PropertyGrid, WhatOthersWriteWhileAnotherPageIsSeenIsKept)
+{
+    QTabWidget pages;
+    auto* const grid = new TPropertyGrid("Grid", "Name");
+    grid->SetLabels({ "a", "b" });
+    pages.addTab(grid, "EXIF");
+    pages.addTab(new QLineEdit, "IPTC");
+    pages.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&pages));
+    grid->setFocus();
+    grid->setCurrentCell(0, 1);
+    for (const Qt::Key key : { Qt::Key_X, Qt::Key_Backspace })
+        QTest::keyClick(QApplication::focusWidget(), key);
+    pages.setCurrentIndex(1);
+    grid->SetStoredValue(0, "other");
+    pages.setCurrentIndex(0);
+    pages.setCurrentIndex(1);
+    EXPECT_EQ(grid->Value(0), "other");
+    EXPECT_FALSE(grid->IsEdited());
+}
+
 TEST(PropertyGrid, AScreenReaderSaysWhoseValueACellHolds)
 {
     TPropertyGrid grid("Grid", "Name");
