@@ -17,17 +17,22 @@ void TPictureList::SetEntries(const QStringList& entries)
 
 void TPictureList::Update(const QStringList& entries)
 {
+    const int end = Count();
+    int last = std::min(Index, end - 1);
+    while (last >= 0 && !entries.contains(Entry(last)))
+        --last;
+    const TListPlace place { last, last < 0 ? QString() : ListEntryPath(Entry(last)) };
     QHash<QString, double> places;
-    for (int index = 0; index < Count(); ++index)
+    for (int index = 0; index < end; ++index)
         places[Entry(index)] = index;
-    const int shown = Index, end = Count();
     SetEntries(entries);
-    if (fMode != soShuffle)
-        return;
-    std::vector<double> wanted;
-    for (const QString& entry : entries)
-        wanted.push_back(places.value(entry, end - QRandomGenerator::global()->bounded(double(end - shown))));
-    std::ranges::sort(fOrder, {}, [&](int original) { return wanted[size_t(original)]; });
+    if (fMode == soShuffle) {
+        std::vector<double> wanted;
+        for (const QString& entry : entries)
+            wanted.push_back(places.value(entry, end - QRandomGenerator::global()->bounded(double(end - last))));
+        std::ranges::sort(fOrder, {}, [&](int original) { return wanted[size_t(original)]; });
+    }
+    Index = Find(place);
 }
 
 std::vector<int> TPictureList::Rewrite(const QStringList& entries)

@@ -24,7 +24,8 @@ public:
     };
 
     void SetEntries(const QStringList& entries);
-    // Others came or went: a shuffled list keeps its order, and new ones come in among those that follow Index.
+    // Some came or went. Index stays with its entry, else goes to the last one before it that is left. A shuffled list
+    // keeps its order, and new ones come in among those that follow.
     void Update(const QStringList& entries);
     // The same ones with other paths; empty ones go. Answers the new place of each, -1 for those.
     std::vector<int> Rewrite(const QStringList& entries);

@@ -83,10 +83,10 @@ void TShow::SetPictures(const QStringList& entries, TShowSource source, const TL
 void TShow::GoOnWith(const QStringList& entries)
 {
     const TListPlace shown = Place();
+    fList.Index = shown.Index;
     fList.Update(entries);
     fNames.Set(ListEntryPaths(entries));
     fShownOriginal = int(entries.indexOf(shown.Path));
-    fList.Index = fList.Find(shown);
     fBroken = 0;
     LoadNextImage();
     Q_EMIT ListReplaced();

@@ -201,24 +201,24 @@ TEST(PictureList, AnotherOrderGoesOnFromTheSamePicture)
     EXPECT_EQ(list.Entry(list.Next(true, 0, {}).Index), "c");
 }
 
-TEST(PictureList, AShuffledListShowsEachPictureOnceWhileOthersComeInAndGo)
+TEST_F(Carrowby, AShowBringsEachPictureOnceWhileOthersComeAndGo)
 {
-    TPictureList list;
-    list.SetOrder(soShuffle);
-    QStringList entries { "a", "b", "c", "d", "e", "f", "g", "h" }, seen;
-    list.SetEntries(entries);
-    for (TPictureList::TStep next = list.Next(true, 0, {}); !next.WentRound; next = list.Next(true, 0, {})) {
-        list.Index = next.Index;
-        seen += list.Entry(list.Index);
-        if (seen.size() != 3 && seen.size() != 6)
-            continue;
-        entries.prepend("new " + QString::number(seen.size()));
-        entries.removeOne(seen[seen.size() / 3]);
-        list.Update(entries);
-        list.Index = list.Find({ 0, seen.last() });
+    Write("abcdefghijkl");
+    Open();
+    const QStringList all = Show().List().Entries();
+    for (TRadioOption* order : { &Options().TurnChangeSet, &Options().ShuffleChangeSet }) {
+        *order = true;
+        Show().GoOnWith(all.first(10));
+        Show().BackToStart();
+        std::string seen = Play(">>>>>>");
+        QStringList entries = all;
+        for (const char gone : seen.substr(4))
+            entries.removeOne(Entry(gone));
+        Show().GoOnWith(entries);
+        seen += Play(">>>>>>");
+        std::ranges::sort(seen);
+        EXPECT_EQ(seen, "abcdefghijkl");
     }
-    EXPECT_EQ(seen.removeDuplicates(), 0);
-    EXPECT_EQ(seen.size(), 8 + 2);
 }
 
 TEST_F(Carrowby, ABrokenFileStopsTheShowAfterThePictureBeforeIt)
